@@ -1,0 +1,44 @@
+#include "Mlag/Agent/MlagMountFailureSm.h"
+
+#include "Stp/Input/ExternalConfig.h"
+
+namespace Mlag::Agent {
+
+void MlagMountFailureSm::handleInitialized() {
+  Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleInitialized()", ": ");
+  initializedIs(true);
+  auto const config = stpInputConfig();
+  if (!config) return;
+
+  auto const state = Vorl::read(mlagStatus(), &Mlag::Status::mlagState);
+  if (state == Mlag::MlagState::primary || state == Mlag::MlagState::secondary) {
+    Trace::MlagAgent(7, "Mlag is active. Setup rcvdInfoWhile config.");
+    config->rcvdInfoWhileExpiryIs(config->configuredExpiry());
+    config->rcvdInfoWhileResetInc(1);
+  } else {
+    Trace::MlagAgent(7, "Mlag is inactive. Cleanup rcvdInfoWhileExpiry");
+    config->rcvdInfoWhileExpiryIs(0);
+  }
+}
+
+void MlagMountFailureSm::handleMountState() {
+  auto const mount = Vorl::read(mountStatus(), &MountStatus::mountState);
+  bool const isFailover = Vorl::read(mlagStatus(), &Mlag::Status::failover);
+  bool const isActive = S32(Vorl::read(mlagStatus(), &Mlag::Status::mlagState)) > 2;
+  Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleMountState()", ": ", " mountState ", mount,
+                   ", failover ", isFailover, ", mlagActive ", isActive);
+  auto const config = stpInputConfig();
+  if (!config) return;
+
+  config->rcvdInfoWhileExpiryIs(isActive ? config->configuredExpiry() : 0);
+  if (isFailover || mount == MountState::mountMounted || !isActive) {
+    Trace::MlagAgent(1, "Failover is true or we have mounted our peer or mlag is inactive.");
+  } else if (mount == MountState::mountFailed) {
+    Trace::MlagAgent(1, "Reset Stp rcvdInfoWhileTimer on mount failure");
+    config->rcvdInfoWhileResetInc(1);
+  } else {
+    Trace::MlagAgent(1, "Ignoring mount state change ", mount);
+  }
+}
+
+}  // namespace Mlag::Agent

@@ -1,0 +1,132 @@
+#include "modelc/Emit.h"
+
+#include <algorithm>
+#include <cctype>
+#include <set>
+
+namespace Modelc {
+
+namespace {
+
+/// Types that keys of collections have.
+std::set<Definition const*> keys(Models const& models) {
+  std::set<Definition const*> found;
+  auto const add = [&](auto const& self, std::vector<Member> const& body) -> void {
+    for (auto const& member : body) {
+      if (member.each) self(self, member.each->body);
+      if (member.kind != Member::Kind::attribute || !member.attribute.held.key) continue;
+      auto const* key = member.attribute.held.key->definition;
+      // A key's fields have places too.
+      if (key && found.insert(key).second) {
+        for (auto const& field : key->body) {
+          if (field.attribute.held.type.definition) found.insert(field.attribute.held.type.definition);
+        }
+      }
+    }
+  };
+  for (auto const& definition : models.definitions) add(add, definition->body);
+  return found;
+}
+
+std::string stem(std::string const& file) { return file.substr(0, file.rfind('.')); }
+
+/// One source for each model.
+struct Source {
+  std::vector<std::string> files;
+  std::string text;
+  std::vector<std::string> types;
+};
+
+std::string sourceText(Source const& source, std::string const& handwritten) {
+  std::string text = includes(source.files) + "\n";
+  // Conversions that copies name stand in a header beside the model, if there are any.
+  text += "#if __has_include(\"" + handwritten + "\")\n#include \"" + handwritten + "\"\n#endif\n\n" + source.text;
+  if (source.types.empty()) return text;
+  text += "namespace {\n\nVorl::VorlType const* const types[] = {\n";
+  for (auto const& type : source.types) text += "    &" + type + ",\n";
+  return text + "};\nVorl::Registration const registration(types);\n\n}  // namespace\n";
+}
+
+std::string traceHeader(std::string const& facility) {
+  return "#pragma once\n\n#include \"vorl/Trace.h\"\n\nnamespace Trace {\n\ninline Vorl::TraceHandle " + facility + "{\"" +
+         facility + "\"};\n\n}  // namespace Trace\n";
+}
+
+}  // namespace
+
+Files emit(Models const& models, Headers const& headers) {
+  Files files;
+  std::map<std::string, Source> sources;
+  for (auto const& file : models.files) sources[*file].files = {"vorl/Tables.h", "vorl/Enumeration.h", "vorl/Fields.h"};
+
+  auto const add = [&](Place const& place, std::string const& header, std::string const& notifieeHeader,
+                       Emitted const& emitted) {
+    auto& source = sources[*place.file];
+    files[header] = emitted.header;
+    source.files.push_back(header);
+    if (!emitted.notifiees.empty()) {
+      files[notifieeHeader] = emitted.notifiees;
+      source.files.push_back(notifieeHeader);
+    }
+    source.files.insert(source.files.end(), emitted.sourceFiles.begin(), emitted.sourceFiles.end());
+    source.text += emitted.source;
+    source.types.insert(source.types.end(), emitted.types.begin(), emitted.types.end());
+  };
+
+  for (auto const& enumeration : models.enumerations) {
+    add(enumeration->place, headers.of(*enumeration), "", emitEnumeration(*enumeration));
+  }
+  auto const keyTypes = keys(models);
+  std::set<Definition const*> bases;
+  for (auto const& definition : models.definitions) {
+    if (definition->base) bases.insert(definition->base->definition);
+  }
+  for (auto const& definition : models.definitions) {
+    if (!definition->trace.empty()) files["Trace/" + definition->trace + ".h"] = traceHeader(definition->trace);
+    if (definition->isExtern) continue;
+    bool const isValue = definition->kind == Definition::Kind::value;
+    add(definition->place, headers.of(*definition), headers.notifieeOf(*definition),
+        isValue ? emitValue(*definition, headers, keyTypes.contains(definition.get())) : emitObject(*definition, headers, bases.contains(definition.get())));
+  }
+  for (auto const& [file, source] : sources) files[file + ".cpp"] = sourceText(source, headers.beside(stem(file) + ".h"));
+  return files;
+}
+
+std::string inNamespace(std::vector<std::string> const& space, std::string text) {
+  auto const name = joined(space, "::");
+  // Neighbours go by their plain names.
+  auto const qualified = "::" + name + "::";
+  for (std::size_t at = 0; (at = text.find(qualified, at)) != std::string::npos;) {
+    bool const isWhole = at == 0 || !std::isalnum(static_cast<unsigned char>(text[at - 1]));
+    isWhole ? void(text.erase(at, qualified.size())) : void(at += qualified.size());
+  }
+  return "namespace " + name + " {\n\n" + text + "\n}  // namespace " + name + "\n";
+}
+
+std::string indented(std::string const& text) {
+  std::string result;
+  bool atStart = true;
+  for (char const character : text) {
+    if (atStart && character != '\n') result += "  ";
+    result += character;
+    atStart = character == '\n';
+  }
+  return result;
+}
+
+std::string includes(std::vector<std::string> files) {
+  std::ranges::sort(files);
+  std::string text;
+  std::string const* former = nullptr;
+  for (auto const& file : files) {
+    if (!file.empty() && (!former || *former != file)) text += "#include \"" + file + "\"\n";
+    former = &file;
+  }
+  return text;
+}
+
+std::string line(Place const& place) {
+  return place.file->substr(place.file->rfind('/') + 1) + ":" + std::to_string(place.line);
+}
+
+}  // namespace Modelc

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <map>
+
+#include "modelc/Model.h"
+
+namespace Modelc {
+
+/// A type and its bases, the type itself first.
+std::vector<Definition const*> lineage(Definition const& type);
+
+/// "Stp::PathCost": what a resolved name means, whatever way it was written.
+std::string fullName(TypeName const& type);
+/// "ref Lag::Config[Obrit::IntfId]"
+std::string fullName(Held const& held);
+std::string fullName(Definition const& type);
+
+/// Whether it is an entity or a machine, and no value.
+bool isObject(TypeName const& type);
+
+// What a name means may be unknown. That is reported once, where it is written; to keep it at that, the
+// unknown passes for whatever is expected of it.
+
+bool isKnown(TypeName const& type);
+/// Whether both are one type in C++.
+bool isAlike(TypeName const& a, TypeName const& b);
+bool isAlike(std::optional<TypeName> const& a, std::optional<TypeName> const& b);
+/// Whether an attribute can have this for its first value.
+bool isValueOf(Literal const& literal, Held const& held);
+
+/// All types of the models by their full names.
+class Types {
+ public:
+  /// Reports names that are given twice.
+  explicit Types(Models& models);
+
+  /// Finds what a name means that is written in a type. Its own enumerations and those of its bases come
+  /// first, then its namespace and those around it.
+  void resolve(TypeName& name, Definition const& type) const;
+
+ private:
+  /// Reserves a full name; what it means is the caller's to fill in.
+  TypeName& declare(std::string const& name, Place const& place);
+  void declare(Enumeration const& enumeration);
+  void checkSpace(std::vector<std::string> space, Place const& place) const;
+
+  std::map<std::string, TypeName> types_;
+};
+
+}  // namespace Modelc

@@ -1,0 +1,7 @@
+#include "Interface/IntfConfig.h"
+
+namespace Interface {
+
+bool IntfConfig::adminEnabled() const { return adminEnabledStateLocal() == IntfEnabledState::enabled; }
+
+}  // namespace Interface

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "vorl/ValueBases.h"
+
+namespace Stp {
+
+/// Any 16 bits. Collections keyed by it are walked in ascending order.
+class BridgeSystemId : public Vorl::CheckedNumber<BridgeSystemId> {
+ public:
+  using CheckedNumber::CheckedNumber;
+
+  static constexpr U16 min = 0;
+  static constexpr U16 max = 65535;
+  static constexpr char refusal[] = "BridgeSystemId::value > 65535 not allowed";
+
+  friend constexpr U32 vorlPlace(BridgeSystemId const& key) { return U32{key} << 16; }
+};
+
+}  // namespace Stp

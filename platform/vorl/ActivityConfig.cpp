@@ -1,0 +1,47 @@
+#include "vorl/ActivityConfig.h"
+
+#include <algorithm>
+
+#include "vorl/Now.h"
+
+namespace Vorl {
+
+constinit VorlType const ActivityConfig::vorlType = {.name = "ActivityConfig",
+                                                     .qualifiedName = "Vorl::ActivityConfig",
+                                                     .kind = VorlType::Kind::machine,
+                                                     .base = &PtrInterface::vorlType,
+                                                     .first = 130};
+
+void ActivityConfig::defer(NotifieeConst& notifiee, Attribute const& attribute, void const* key) {
+  changes_.push_back({&notifiee, &attribute, key ? attribute.key->copy(key) : nullptr});
+}
+
+void ActivityConfig::run() {
+  for (auto const& change : std::exchange(changes_, {})) {
+    change.notifiee->act(*change.attribute, change.key.get());
+  }
+  clock_->wake();
+}
+
+Seconds ActivityConfig::timeNext() const { return changes_.empty() ? clock_->timeNext() : now(); }
+
+ActivityConfig& activityManager() {
+  static auto& manager = *new Ptr<ActivityConfig>(create<ActivityConfig>());  // outlives everyone who waits
+  return *manager;
+}
+
+ManualTime::ManualTime(Seconds now) : now_(std::make_shared<Seconds>(now)) {
+  nowSourceIs([now = now_] { return *now; });
+}
+
+ManualTime::~ManualTime() { nowSourceIs({}); }
+
+void ManualTime::runUntil(Seconds end) {
+  for (Seconds next; (next = activityManager().timeNext()) <= end;) {
+    *now_ = std::max(*now_, next);
+    activityManager().run();
+  }
+  *now_ = std::max(*now_, end);
+}
+
+}  // namespace Vorl

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+
+#include "vorl/Clock.h"
+
+namespace Vorl {
+
+/// Where work waits that may not run inside the call that causes it: wake-ups, and the changes that reactors bound
+/// to an activity are told of later.
+class ActivityConfig : public PtrInterface {
+ public:
+  ActivityConfig() : clock_(create<Clock>()) {}
+
+  Ptr<Clock> const& clock() const { return clock_; }
+
+  /// Keeps a change until the next run. Each changed key is delivered, one by one, in order.
+  void defer(NotifieeConst& notifiee, Attribute const& attribute, void const* key);
+
+  /// Runs what is due now. What it causes waits for the next run.
+  void run();
+  /// When there is something to run again.
+  Seconds timeNext() const;
+
+  VorlType const& fwkType() const override { return vorlType; }
+  static VorlType const& _fwkType() { return vorlType; }
+  static VorlType const vorlType;
+
+ private:
+  struct Change {
+    Ptr<NotifieeConst> notifiee;
+    Attribute const* attribute;
+    std::shared_ptr<void> key;
+  };
+
+  Ptr<Clock> clock_;
+  std::deque<Change> changes_;
+};
+
+/// The activity of everyone who is not handed one.
+ActivityConfig& activityManager();
+
+/// Lets a test be the time: Vorl::now() and every clock follow it, and nothing moves by itself.
+class ManualTime {
+ public:
+  explicit ManualTime(Seconds now = 100.0);
+  ~ManualTime();
+
+  Seconds now() const { return *now_; }
+  /// Moves the time without running anything, as a long call would.
+  void nowIs(Seconds now) { *now_ = now; }
+  /// Runs the activity manager up to a moment, with the time standing at each wake-up on the way.
+  void runUntil(Seconds end);
+
+ private:
+  std::shared_ptr<Seconds> now_;
+};
+
+}  // namespace Vorl

@@ -1,0 +1,20 @@
+#include "vorl/Entity.h"
+
+namespace Vorl {
+
+constinit VorlType const Entity::vorlType = {.name = "Entity",
+                                             .qualifiedName = "Vorl::Entity",
+                                             .kind = VorlType::Kind::entity,
+                                             .base = &PtrInterface::vorlType,
+                                             .first = 258};
+
+String8 Entity::fullName() const { return (parent_ ? parent_->fullName() : String8()) + "/" + name_; }
+
+String8 valueToStrep(PtrInterface const* object) {
+  if (!object) return "None";
+  String8 const type = object->fwkType().qualifiedName;
+  if (!object->fwkType().isA(Entity::vorlType)) return type;
+  return type + "(" + valueToStrep(static_cast<Entity const*>(object)->fullName()) + ")";
+}
+
+}  // namespace Vorl

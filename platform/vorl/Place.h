@@ -1,0 +1,35 @@
+#pragma once
+
+#include "vorl/String8.h"
+#include "vorl/Types.h"
+
+// Where a key stands in a collection. Collections are walked in ascending place, then key. Every key type K
+// has, in its own namespace, besides == and <:
+//
+//   U32 vorlPlace(K const& key);
+//
+// Places are the same in every run and spread over all 32 bits, the upper ones above all. A key that must be
+// walked in ascending order has places that ascend with it.
+
+namespace Vorl {
+
+constexpr U32 bitReversed(U32 bits) {
+  bits = (bits >> 1 & 0x55555555) | (bits & 0x55555555) << 1;
+  bits = (bits >> 2 & 0x33333333) | (bits & 0x33333333) << 2;
+  bits = (bits >> 4 & 0x0f0f0f0f) | (bits & 0x0f0f0f0f) << 4;
+  return __builtin_bswap32(bits);
+}
+
+/// Spreads a number whose bits carry a pattern.
+constexpr U32 mixedPlace(U64 bits) {
+  bits = (bits ^ bits >> 32) * 0x9e3779b97f4a7c15;
+  bits = (bits ^ bits >> 29) * 0xbf58476d1ce4e5b9;
+  return static_cast<U32>(bits >> 32);
+}
+
+constexpr U32 vorlPlace(U8 key) { return bitReversed(key); }
+constexpr U32 vorlPlace(U16 key) { return bitReversed(key); }
+constexpr U32 vorlPlace(U32 key) { return bitReversed(key); }
+U32 vorlPlace(String8 const& key);
+
+}  // namespace Vorl

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <sstream>
+
+#include "vorl/Text.h"
+#include "vorl/attrlog/Wire.h"
+
+namespace Vorl {
+
+template <class V>
+concept IsTextual = std::is_convertible_v<String8, V> && !std::is_arithmetic_v<V>;
+
+/// A value as a person writes it: the bare text of names and enumerators, else its text form.
+template <class V>
+String8 plainText(V const& value) {
+  if constexpr (std::is_convertible_v<V, String8>) {
+    return value;
+  } else if constexpr (requires { value.stringValue(); }) {
+    return value.stringValue();
+  } else if constexpr (requires { stringValue(value); }) {
+    return stringValue(value);
+  } else {
+    return valueToStrep(value);
+  }
+}
+
+template <class V>
+V fromPlainText(String8 const& text) {
+  if constexpr (IsTextual<V>) {
+    return V(text);
+  } else {
+    return strepToValue<V>(text);
+  }
+}
+
+/// What the framework can do with a value without knowing its type.
+struct ValueType {
+  bool (*equal)(void const* left, void const* right);
+  void (*assign)(void* to, void const* from);
+  std::shared_ptr<void> (*copy)(void const* value);
+  String8 (*text)(void const* value);
+  void (*write)(NboAttrLog::Out& out, void const* value);
+  void (*read)(NboAttrLog::In& in, void* value);
+};
+
+template <class V>
+inline constexpr ValueType valueType = {
+    [](void const* left, void const* right) {
+      return *static_cast<V const*>(left) == *static_cast<V const*>(right);
+    },
+    [](void* to, void const* from) { *static_cast<V*>(to) = *static_cast<V const*>(from); },
+    [](void const* value) -> std::shared_ptr<void> {
+      return std::make_shared<V>(*static_cast<V const*>(value));
+    },
+    [](void const* value) { return plainText(*static_cast<V const*>(value)); },
+    [](NboAttrLog::Out& out, void const* value) { out << *static_cast<V const*>(value); },
+    [](NboAttrLog::In& in, void* value) { in >> *static_cast<V*>(value); },
+};
+
+}  // namespace Vorl
