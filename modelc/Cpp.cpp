@@ -45,7 +45,8 @@ std::string passed(TypeName const& type) {
 }
 
 bool isCounter(TypeName const& type) {
-  return !type.builtin.empty() && type.builtin != "bool" && type.builtin != "Name" && type.builtin != "String8";
+  return !type.builtin.empty() && type.builtin != "bool" && type.builtin != "Name" &&
+         type.builtin != "String8";
 }
 
 std::string cppLiteral(Literal const& literal, Held const& held) {

@@ -33,7 +33,8 @@ std::string cppLiteral(Literal const& literal, Held const& held);
 using Letters = std::map<char, std::string>;
 std::string filled(std::string_view pattern, Letters const& letters);
 
-/// Where the headers of hand-written types stand: model files are named from the folder that they are included from.
+/// Where the headers of hand-written types stand: model files are named from the folder that they are
+/// included from.
 class Headers {
  public:
   explicit Headers(std::vector<std::string> roots) : roots_(std::move(roots)) {}

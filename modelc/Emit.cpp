@@ -40,7 +40,8 @@ struct Source {
 std::string sourceText(Source const& source, std::string const& handwritten) {
   std::string text = includes(source.files) + "\n";
   // Conversions that copies name stand in a header beside the model, if there are any.
-  text += "#if __has_include(\"" + handwritten + "\")\n#include \"" + handwritten + "\"\n#endif\n\n" + source.text;
+  text += "#if __has_include(\"" + handwritten + "\")\n#include \"" + handwritten + "\"\n#endif\n\n" +
+          source.text;
   if (source.types.empty()) return text;
   text += "namespace {\n\nVorl::VorlType const* const types[] = {\n";
   for (auto const& type : source.types) text += "    &" + type + ",\n";
@@ -48,8 +49,8 @@ std::string sourceText(Source const& source, std::string const& handwritten) {
 }
 
 std::string traceHeader(std::string const& facility) {
-  return "#pragma once\n\n#include \"vorl/Trace.h\"\n\nnamespace Trace {\n\ninline Vorl::TraceHandle " + facility + "{\"" +
-         facility + "\"};\n\n}  // namespace Trace\n";
+  return "#pragma once\n\n#include \"vorl/Trace.h\"\n\nnamespace Trace {\n\ninline Vorl::TraceHandle " +
+         facility + "{\"" + facility + "\"};\n\n}  // namespace Trace\n";
 }
 
 }  // namespace
@@ -57,7 +58,8 @@ std::string traceHeader(std::string const& facility) {
 Files emit(Models const& models, Headers const& headers) {
   Files files;
   std::map<std::string, Source> sources;
-  for (auto const& file : models.files) sources[*file].files = {"vorl/Tables.h", "vorl/Enumeration.h", "vorl/Fields.h"};
+  for (auto const& file : models.files)
+    sources[*file].files = {"vorl/Tables.h", "vorl/Enumeration.h", "vorl/Fields.h"};
 
   auto const add = [&](Place const& place, std::string const& header, std::string const& notifieeHeader,
                        Emitted const& emitted) {
@@ -82,13 +84,16 @@ Files emit(Models const& models, Headers const& headers) {
     if (definition->base) bases.insert(definition->base->definition);
   }
   for (auto const& definition : models.definitions) {
-    if (!definition->trace.empty()) files["Trace/" + definition->trace + ".h"] = traceHeader(definition->trace);
+    if (!definition->trace.empty())
+      files["Trace/" + definition->trace + ".h"] = traceHeader(definition->trace);
     if (definition->isExtern) continue;
     bool const isValue = definition->kind == Definition::Kind::value;
     add(definition->place, headers.of(*definition), headers.notifieeOf(*definition),
-        isValue ? emitValue(*definition, headers, keyTypes.contains(definition.get())) : emitObject(*definition, headers, bases.contains(definition.get())));
+        isValue ? emitValue(*definition, headers, keyTypes.contains(definition.get()))
+                : emitObject(*definition, headers, bases.contains(definition.get())));
   }
-  for (auto const& [file, source] : sources) files[file + ".cpp"] = sourceText(source, headers.beside(stem(file) + ".h"));
+  for (auto const& [file, source] : sources)
+    files[file + ".cpp"] = sourceText(source, headers.beside(stem(file) + ".h"));
   return files;
 }
 

@@ -35,7 +35,8 @@ std::string includes(std::vector<std::string> files);
 /// "Agent.model:16"
 std::string line(Place const& place);
 
-/// The functions of an enumeration: what stands in the scope it is declared in, and what stands in its namespace.
+/// The functions of an enumeration: what stands in the scope it is declared in, and what stands in its
+/// namespace.
 struct EnumerationText {
   std::string declaration;  ///< the enumeration and the functions of its scope
   std::string functions;    ///< declared in its namespace

@@ -7,14 +7,15 @@ namespace Modelc {
 
 namespace {
 
-// The members that the patterns below give to an attribute a of type V or T, by key K. Each pattern holds, one after
-// the other: what stands in the class, its field, and the rows that it adds to the tables.
+// The members that the patterns below give to an attribute a of type V or T, by key K. Each pattern holds,
+// one after the other: what stands in the class, its field, and the rows that it adds to the tables.
 
 constexpr auto valueMembers = R"(
   $V $a() const { return $a_; }  // $L
   void $I($P $a) { Vorl::valueIs<$V>(*this, vorlAttributes[$n], $a_, $a); }
 )";
-constexpr auto valueInc = R"(  $V $aInc($V step) { return Vorl::valueInc<$V>(*this, vorlAttributes[$n], $a_, step); }
+constexpr auto valueInc =
+    R"(  $V $aInc($V step) { return Vorl::valueInc<$V>(*this, vorlAttributes[$n], $a_, step); }
 )";
 
 constexpr auto valuesMembers = R"(
@@ -52,7 +53,8 @@ constexpr auto childMembers = R"(
   Vorl::Ptr<$T> new$A($p);
   Vorl::Ptr<$T> $aDel();
 )";
-constexpr auto childSource = R"(Vorl::Ptr<$T> $C::$aIs($q) { return Vorl::childIs(*this, vorlAttributes[$n], $a_$r); }
+constexpr auto childSource =
+    R"(Vorl::Ptr<$T> $C::$aIs($q) { return Vorl::childIs(*this, vorlAttributes[$n], $a_$r); }
 Vorl::Ptr<$T> $C::new$A($q) { return Vorl::newChild<$T>(*this, vorlAttributes[$n]$r); }
 Vorl::Ptr<$T> $C::$aDel() { return Vorl::childDel(*this, vorlAttributes[$n], $a_); }
 )";
@@ -143,8 +145,8 @@ void $C::vorlFollow$A() {
 /// One argument of a constructor.
 struct Parameter {
   std::string name;
-  std::string type;      ///< as it is passed
-  std::string first;     ///< default, or empty
+  std::string type;   ///< as it is passed
+  std::string first;  ///< default, or empty
   TypeName const* holds = nullptr;
   bool isNotifier = false;
 };
@@ -165,7 +167,8 @@ std::string declared(std::vector<Parameter> const& parameters, bool withDefaults
   return text;
 }
 
-std::string names(std::vector<Parameter> const& parameters, std::string const& before, std::string const& between) {
+std::string names(std::vector<Parameter> const& parameters, std::string const& before,
+                  std::string const& between) {
   std::string text;
   for (auto const& parameter : parameters) text += (text.empty() ? before : between) + parameter.name;
   return text;
@@ -186,7 +189,8 @@ std::string pointee(Attribute const& attribute) {
 Member const* keyOf(Definition const& type) {
   for (auto const* definition : lineage(type)) {
     for (auto const& member : definition->body) {
-      if (member.kind == Member::Kind::attribute && member.attribute.role == Attribute::Role::key) return &member;
+      if (member.kind == Member::Kind::attribute && member.attribute.role == Attribute::Role::key)
+        return &member;
     }
   }
   return nullptr;
@@ -213,10 +217,12 @@ std::vector<Parameter> parameters(Definition const& type) {
     auto const* const key = keyOf(type);
     if (!baseOf(type)) list.push_back(key ? parameter(*key) : Parameter{"name", "Vorl::Name const&", ""});
   }
-  if (type.of) list.push_back({"notifier", "Vorl::Ptr<" + cppName(*type.of) + " const> const&", "", &*type.of, true});
+  if (type.of)
+    list.push_back({"notifier", "Vorl::Ptr<" + cppName(*type.of) + " const> const&", "", &*type.of, true});
   for (auto const& member : type.body) {
     if (member.kind != Member::Kind::attribute || member.attribute.role == Attribute::Role::plain) continue;
-    bool const isFirstKey = type.kind == Definition::Kind::entity && member.attribute.role == Attribute::Role::key;
+    bool const isFirstKey =
+        type.kind == Definition::Kind::entity && member.attribute.role == Attribute::Role::key;
     if (!isFirstKey) list.push_back(parameter(member));
   }
   return list;
@@ -227,9 +233,9 @@ std::vector<Member const*> numbered(std::vector<Member> const& body) {
   std::vector<Member const*> members;
   std::set<std::string> operations;
   for (auto const& member : body) {
-    bool const isCounted = member.kind == Member::Kind::attribute || member.kind == Member::Kind::each ||
-                           (member.kind == Member::Kind::operation && !member.replaces &&
-                            operations.insert(member.name).second);
+    bool const isCounted =
+        member.kind == Member::Kind::attribute || member.kind == Member::Kind::each ||
+        (member.kind == Member::Kind::operation && !member.replaces && operations.insert(member.name).second);
     if (isCounted) members.push_back(&member);
   }
   return members;
@@ -288,10 +294,11 @@ class ClassWriter {
   std::string const& functions() const { return functions_; }
   std::string const& source() const { return source_; }
   std::string const& hooks() const { return hooks_; }
+  std::vector<std::string> const& enumerationTypes() const { return enumerationTypes_; }
 
  private:
-  /// A place from which something is watched: the class itself watches the entry it serves, a nested watcher an
-  /// input or a reference.
+  /// A place from which something is watched: the class itself watches the entry it serves, a nested watcher
+  /// an input or a reference.
   struct Watch {
     std::string path;    ///< class that has the hooks
     std::string holder;  ///< way from there to the members of this class
@@ -367,6 +374,7 @@ class ClassWriter {
   int depth_ = 0;  ///< how many classes stand around it
 
   std::string header_, functions_, source_, hooks_;
+  std::vector<std::string> enumerationTypes_;
   std::string enumerations_, nested_, members_, moments_, fields_, initializers_, rows_, forms_;
 };
 
@@ -374,8 +382,13 @@ class ClassWriter {
 
 Letters ClassWriter::letters(Member const& member) const {
   auto const capital = capitalised(member.name);
-  Letters letters = {{'a', member.name}, {'A', capital},    {'s', plural(member.name)},   {'L', line(member.place)},
-                     {'C', path_},       {'n', std::to_string(row_)}, {'i', std::to_string(number_)},
+  Letters letters = {{'a', member.name},
+                     {'A', capital},
+                     {'s', plural(member.name)},
+                     {'L', line(member.place)},
+                     {'C', path_},
+                     {'n', std::to_string(row_)},
+                     {'i', std::to_string(number_)},
                      {'h', each_ ? "nullptr" : "&" + path_ + "::NotifieeConst::on" + capital}};
   auto const addKey = [&](TypeName const& key) {
     letters['K'] = cppName(key);
@@ -399,8 +412,8 @@ void ClassWriter::row(Member const& member, std::string const& text) {
 
 void ClassWriter::form(std::string const& name, std::string const& parameterNames, std::string const& cast) {
   auto const function = "&" + path_ + "::" + name;
-  forms_ += "    Vorl::formRow<" + (cast.empty() ? function : "static_cast<" + cast + ">(" + function + ")") + ">(\"" +
-            name + "\", \"" + parameterNames + "\"),\n";
+  forms_ += "    Vorl::formRow<" + (cast.empty() ? function : "static_cast<" + cast + ">(" + function + ")") +
+            ">(\"" + name + "\", \"" + parameterNames + "\"),\n";
 }
 
 void ClassWriter::enumeration(Member const& member) {
@@ -408,6 +421,7 @@ void ClassWriter::enumeration(Member const& member) {
   enumerations_ += indented(text.declaration);
   functions_ += text.functions;
   source_ += text.source;
+  enumerationTypes_.push_back(cppName(type_) + "::_fwkType_" + member.name + "()");
 }
 
 void ClassWriter::attribute(Member const& member) {
@@ -464,7 +478,8 @@ void ClassWriter::fixed(Member const& member) {
   bool const isPointer = isObject(attribute.held.type);
   if (isPointer) letter['V'] = "Vorl::Ptr<" + pointee(attribute) + ">";
   members_ += filled("\n  $V $a() const { return $a_; }  // $L\n", letter);
-  if (attribute.role == Attribute::Role::key) members_ += filled("  $V const& vorlKey() const { return $a_; }\n", letter);
+  if (attribute.role == Attribute::Role::key)
+    members_ += filled("  $V const& vorlKey() const { return $a_; }\n", letter);
   fields_ += filled("  $V const $a_;\n", letter);
   initialize(filled("$a_($a)", letter));
   form(member.name, "");
@@ -487,14 +502,15 @@ void ClassWriter::input(Member const& member) {
 void ClassWriter::reference(Member const& member) {
   auto letter = letters(member);
   auto const copies = copiesTo(member);
-  letter['b'] = copies.empty() ? " { Vorl::valueIs(*this, vorlAttributes[" + letter['n'] + "], " + member.name + "_, " +
-                                     member.name + "); }"
+  letter['b'] = copies.empty() ? " { Vorl::valueIs(*this, vorlAttributes[" + letter['n'] + "], " +
+                                     member.name + "_, " + member.name + "); }"
                                : ";";
   members_ += filled(referenceMembers, letter);
   if (!copies.empty()) {
-    source_ += filled("void $C::$aIs(Vorl::Ptr<$T> const& $a) {\n  if ($a_ == $a) return;\n"
-                      "  Vorl::valueIs(*this, vorlAttributes[$n], $a_, $a);\n  if (!$a) return;\n",
-                      letter) +
+    source_ += filled(
+                   "void $C::$aIs(Vorl::Ptr<$T> const& $a) {\n  if ($a_ == $a) return;\n"
+                   "  Vorl::valueIs(*this, vorlAttributes[$n], $a_, $a);\n  if (!$a) return;\n",
+                   letter) +
                copies + "}\n\n";
   }
   fields_ += filled("  Vorl::Ptr<$T> $a_;\n", letter);
@@ -508,10 +524,11 @@ void ClassWriter::reference(Member const& member) {
 void ClassWriter::references(Member const& member) {
   auto const letter = letters(member);
   members_ += filled(referencesMembers, letter);
-  source_ += filled("void $C::$aIs(Vorl::Ptr<$T> const& $a) {\n"
-                    "  if (!$a) Vorl::refuseNull(*this, vorlAttributes[$n]);\n"
-                    "  Vorl::valuesIs(*this, vorlAttributes[$n], $a_, $K($a->vorlKey()), $a);\n}\n\n",
-                    letter);
+  source_ += filled(
+      "void $C::$aIs(Vorl::Ptr<$T> const& $a) {\n"
+      "  if (!$a) Vorl::refuseNull(*this, vorlAttributes[$n]);\n"
+      "  Vorl::valuesIs(*this, vorlAttributes[$n], $a_, $K($a->vorlKey()), $a);\n}\n\n",
+      letter);
   fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<$T>> $a_;\n", letter);
   form(member.name + "Is", member.name);
   collection(member, filled("Vorl::Ptr<$T>", letter), true);
@@ -554,7 +571,8 @@ void ClassWriter::made(Member const& member, Letters& letter) {
   if (key) {
     letter['k'] = key->name;
   } else {
-    letter['k'] = isNamed(type) ? "name" : "Vorl::valid(" + (list.empty() ? "" : list[0].name) + ")->vorlKey()";
+    letter['k'] =
+        isNamed(type) ? "name" : "Vorl::valid(" + (list.empty() ? "" : list[0].name) + ")->vorlKey()";
   }
   for (auto const& parameter : list) {
     if (parameter.holds) uses(*parameter.holds);
@@ -580,7 +598,8 @@ void ClassWriter::collection(Member const& member, std::string const& removed, b
 void ClassWriter::hook(Member const& member) {
   if (each_) return;
   auto const letter = letters(member);
-  hooks_ += filled(member.attribute.held.key ? "  virtual void on$A($Q) {}\n" : "  virtual void on$A() {}\n", letter);
+  hooks_ += filled(member.attribute.held.key ? "  virtual void on$A($Q) {}\n" : "  virtual void on$A() {}\n",
+                   letter);
 }
 
 void ClassWriter::operation(Member const& member) {
@@ -598,8 +617,10 @@ void ClassWriter::operation(Member const& member) {
   std::string const end = std::string(isConst ? " const" : "") + (member.overrides ? " override" : "");
   // A base's operations are there to be overridden.
   std::string const begin = isBase_ && !member.overrides ? "virtual " : "";
-  members_ += "\n  " + begin + result + " " + member.name + "(" + parameterTexts + ")" + end + ";  // " + line(member.place) + "\n";
-  form(member.name, parameterNames, result + " (" + path_ + "::*)(" + types + ")" + (isConst ? " const" : ""));
+  members_ += "\n  " + begin + result + " " + member.name + "(" + parameterTexts + ")" + end + ";  // " +
+              line(member.place) + "\n";
+  form(member.name, parameterNames,
+       result + " (" + path_ + "::*)(" + types + ")" + (isConst ? " const" : ""));
   auto const all = numbered(body_);
   if (std::ranges::find(all, &member) != all.end()) row(member, "Vorl::operationRow($i, \"$a\")");
 }
@@ -662,7 +683,8 @@ void ClassWriter::each(Member const& member) {
 /// Watchers by key: of a "ref T[K] { … }" or an each.
 void ClassWriter::watcherTable(Member const& member, Letters letter) {
   letter['d'] = filled("Vorl::Ptr<$T const>", letter);
-  members_ += filled(watchersMembers, letter) + filled(collectionMembers, letter) + filled(constIterators, letter);
+  members_ +=
+      filled(watchersMembers, letter) + filled(collectionMembers, letter) + filled(constIterators, letter);
   source_ += filled(watchersSource, letter) + "\n";
   fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<Vorl$A>> $a_;\n", letter);
   form(member.name, "key", filled("Vorl::Ptr<$T const> ($C::*)($Q) const", letter));
@@ -692,8 +714,13 @@ ClassWriter::Watch ClassWriter::ownWatch() const {
 
 ClassWriter::Watch ClassWriter::watchOf(Member const& member) const {
   auto const& attribute = member.attribute;
-  Watch watch = {path_ + "::Vorl" + capitalised(member.name), "owner()->", attribute.held.type.definition, {},
-                 eachesOver(member.name, false), isInput(attribute), attribute.held.key.has_value()};
+  Watch watch = {path_ + "::Vorl" + capitalised(member.name),
+                 "owner()->",
+                 attribute.held.type.definition,
+                 {},
+                 eachesOver(member.name, false),
+                 isInput(attribute),
+                 attribute.held.key.has_value()};
   for (auto const& reaction : attribute.reactions) watch.reactions.push_back(&reaction);
   return watch;
 }
@@ -733,7 +760,8 @@ std::string ClassWriter::copyName(Reaction const& reaction) const {
 
 std::string ClassWriter::statements(Watch const& watch, Reaction const& reaction, std::string const& key,
                                     std::set<std::string>* done) const {
-  if (reaction.copy) return "  " + copyName(reaction) + "(" + (isCollection(reaction.attribute) ? key : "") + ");\n";
+  if (reaction.copy)
+    return "  " + copyName(reaction) + "(" + (isCollection(reaction.attribute) ? key : "") + ");\n";
   std::string text;
   auto const entryKey = watch.isKeyed ? std::string("notifier()->vorlKey()") : "";
   for (auto const& call : reaction.calls) {
@@ -765,14 +793,16 @@ std::string ClassWriter::watchMembers(Watch const& watch) {
       moved += copy;
       continue;
     }
-    if (reaction->trigger == Reaction::Trigger::start) started += statements(watch, *reaction, "", &startedCalls);
+    if (reaction->trigger == Reaction::Trigger::start)
+      started += statements(watch, *reaction, "", &startedCalls);
     if (reaction->trigger == Reaction::Trigger::stop) stopped += statements(watch, *reaction, "", nullptr);
     if (isMoved(*reaction)) {
       moved += statements(watch, *reaction, "", &movedCalls);
       isOnlyCopies = false;
     }
   }
-  for (auto const* each : watch.eaches) followed += "  " + watch.holder + "vorlFollow" + capitalised(each->name) + "();\n";
+  for (auto const* each : watch.eaches)
+    followed += "  " + watch.holder + "vorlFollow" + capitalised(each->name) + "();\n";
 
   auto const add = [&](std::string const& function, std::string const& text) {
     declarations += "void " + function + " override;\n";
@@ -820,7 +850,8 @@ std::pair<std::string, std::string> ClassWriter::hookOf(Watch const& watch, Memb
 // Copies
 
 /// The way to an object: each step behind the first is taken only if there is one.
-std::string ClassWriter::wayTo(Watch const& watch, Path const& path, int steps, std::string& preparation) const {
+std::string ClassWriter::wayTo(Watch const& watch, Path const& path, int steps,
+                               std::string& preparation) const {
   auto way = watch.holder.empty() ? "this->" : watch.holder;
   for (int out = 0; out < path.outwards; ++out) way += "owner()->";
   for (int step = 0; step < steps; ++step) {
@@ -850,7 +881,8 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
   }
   // The watched type may have the reader from its base.
   auto const reader = "&" + cppName(*watch.type) + "::" + attribute.name;
-  auto const source = watch.mayBeNone ? "Vorl::read(notifier(), " + reader + ")" : "notifier()->" + attribute.name + "()";
+  auto const source =
+      watch.mayBeNone ? "Vorl::read(notifier(), " + reader + ")" : "notifier()->" + attribute.name + "()";
   if (!isPlain && watch.mayBeNone) text = "  if (!notifier()) return;\n" + text;
   if (!copy.via.empty() && !type_.trace.empty()) {
     text = "  Trace::" + type_.trace + "(8, \"" + path_ + "::" + function + "\");\n" + text;
@@ -858,15 +890,18 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
 
   if (hasKey) {
     Letters letter = {{'w', way}, {'t', target}, {'a', attribute.name}};
-    source_ += definition(watch.path, function + "(" + passed(*attribute.attribute.held.key) + " key)",
-                          text + filled("  Vorl::copyValue(notifier()->$aIterator(key), key, "
-                                        "[&](auto const& value) { $w$tIs(key, value); }, [&] { $w$tDel(key); });\n",
-                                        letter));
-    source_ += definition(watch.path, function + "()",
-                          text + filled("  for (auto const& entry : $w$tIterator()) $f(entry.key);\n"
-                                        "  for (auto const& entry : notifier()->$aIterator()) $f(entry.key);\n",
-                                        {{'w', way}, {'t', target}, {'a', attribute.name}, {'f', function}}));
-    return "void " + function + "(" + passed(*attribute.attribute.held.key) + " key);\nvoid " + function + "();\n";
+    source_ +=
+        definition(watch.path, function + "(" + passed(*attribute.attribute.held.key) + " key)",
+                   text + filled("  Vorl::copyValue(notifier()->$aIterator(key), key, "
+                                 "[&](auto const& value) { $w$tIs(key, value); }, [&] { $w$tDel(key); });\n",
+                                 letter));
+    source_ +=
+        definition(watch.path, function + "()",
+                   text + filled("  for (auto const& entry : $w$tIterator()) $f(entry.key);\n"
+                                 "  for (auto const& entry : notifier()->$aIterator()) $f(entry.key);\n",
+                                 {{'w', way}, {'t', target}, {'a', attribute.name}, {'f', function}}));
+    return "void " + function + "(" + passed(*attribute.attribute.held.key) + " key);\nvoid " + function +
+           "();\n";
   }
   std::string value = source;
   if (!copy.via.empty()) {
@@ -878,8 +913,8 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
         value += ", " + wayTo(watch, argument, 1, none);
       } else {
         auto const& object = *argument.steps[last - 1];
-        value += ", Vorl::read(" + wayTo(watch, argument, last, none) + ", &" + cppName(object.attribute.held.type) +
-                 "::" + argument.names[last] + ")";
+        value += ", Vorl::read(" + wayTo(watch, argument, last, none) + ", &" +
+                 cppName(object.attribute.held.type) + "::" + argument.names[last] + ")";
       }
     }
     value += ")";
@@ -896,7 +931,8 @@ std::string ClassWriter::copiesTo(Member const& reference) const {
       if (!reaction->copy || reaction->copy->objectSteps == 0) continue;
       auto const& destination = reaction->copy->destination;
       if (destination.outwards || destination.names.front() != reference.name) continue;
-      text += "  if (" + (way.empty() ? "notifier()" : way + "notifier()") + ") " + way + copyName(*reaction) + "();\n";
+      text += "  if (" + (way.empty() ? "notifier()" : way + "notifier()") + ") " + way +
+              copyName(*reaction) + "();\n";
     }
   };
   if (served_) add(ownWatch(), "");
@@ -916,7 +952,9 @@ bool ClassWriter::isDeclared(std::string const& operation) const {
   });
 }
 
-void ClassWriter::initialize(std::string const& text) { initializers_ += (initializers_.empty() ? "" : ", ") + text; }
+void ClassWriter::initialize(std::string const& text) {
+  initializers_ += (initializers_.empty() ? "" : ", ") + text;
+}
 
 /// Values are included, objects only named; the source includes both.
 void ClassWriter::uses(TypeName const& type) {
@@ -946,12 +984,14 @@ void ClassWriter::moments() {
   auto const own = ownWatch();
   for (auto const& member : body_) {
     if (member.kind == Member::Kind::attribute && member.attribute.braces && isInput(member.attribute)) {
-      bool const copies = std::ranges::any_of(member.attribute.reactions, [](auto const& r) { return r.copy.has_value(); });
+      bool const copies =
+          std::ranges::any_of(member.attribute.reactions, [](auto const& r) { return r.copy.has_value(); });
       if (copies) started += "  " + member.name + "_->vorlCopies();\n";
     }
     if (member.kind != Member::Kind::reaction) continue;
     auto const& reaction = member.reaction;
-    if (reaction.copy || reaction.trigger == Reaction::Trigger::start) started += statements(own, reaction, "", nullptr);
+    if (reaction.copy || reaction.trigger == Reaction::Trigger::start)
+      started += statements(own, reaction, "", nullptr);
     if (reaction.trigger == Reaction::Trigger::stop) stopped += statements(own, reaction, "", nullptr);
   }
   for (auto const& member : body_) {
@@ -985,9 +1025,10 @@ void ClassWriter::served() {
   ++row_;
   ++number_;
   if (each_) return;
-  members_ += filled("\n  Vorl::Ptr<$T const> $a() const { return notifier(); }\n"
-                     "  void $aIs(Vorl::Ptr<$T const> const& $a) { notifierIs($a); }\n",
-                     letter);
+  members_ += filled(
+      "\n  Vorl::Ptr<$T const> $a() const { return notifier(); }\n"
+      "  void $aIs(Vorl::Ptr<$T const> const& $a) { notifierIs($a); }\n",
+      letter);
   form(servedName_, "");
   form(servedName_ + "Is", servedName_);
 }
@@ -995,10 +1036,10 @@ void ClassWriter::served() {
 void ClassWriter::constructor() {
   if (each_) {
     auto const owner = outer_->name_;
-    members_ = "  explicit " + name_ + "(" + owner + "* owner);\n  " + owner + "* owner() const { return static_cast<" +
-               owner + "*>(vorlOwner()); }\n" + members_;
-    source_ += path_ + "::" + name_ + "(" + owner + "* owner) : " + base() + "(owner, " + std::to_string(depth_) + ")" +
-               (initializers_.empty() ? "" : ", " + initializers_) + " {}\n\n";
+    members_ = "  explicit " + name_ + "(" + owner + "* owner);\n  " + owner +
+               "* owner() const { return static_cast<" + owner + "*>(vorlOwner()); }\n" + members_;
+    source_ += path_ + "::" + name_ + "(" + owner + "* owner) : " + base() + "(owner, " +
+               std::to_string(depth_) + ")" + (initializers_.empty() ? "" : ", " + initializers_) + " {}\n\n";
     return;
   }
   auto const list = parameters(type_);
@@ -1007,9 +1048,11 @@ void ClassWriter::constructor() {
   if (!type_.base && isNamed(type_)) bases = {list[0]};
   std::string statements;
   if (type_.of) statements = "\n  vorlNotifierIs(notifier.get());\n  isRegisteredNotifieeIs(true);\n";
-  auto const initial = base() + "(" + names(bases, "", ", ") + ")" + (initializers_.empty() ? "" : ", " + initializers_);
+  auto const initial =
+      base() + "(" + names(bases, "", ", ") + ")" + (initializers_.empty() ? "" : ", " + initializers_);
   members_ = "  explicit " + name_ + "(" + declared(list, true) + ");\n" + members_;
-  source_ += name_ + "::" + name_ + "(" + declared(list, false) + ") : " + initial + " {" + statements + "}\n\n";
+  source_ +=
+      name_ + "::" + name_ + "(" + declared(list, false) + ") : " + initial + " {" + statements + "}\n\n";
   for (auto const& parameter : list) {
     if (parameter.holds) uses(*parameter.holds);
   }
@@ -1021,12 +1064,14 @@ void ClassWriter::constructor() {
     if (parameter.isNotifier) {
       tests = "  notifierIs(notifier);\n" + tests;
     } else if (parameter.first.empty()) {
-      tests += "  difference.test(\"" + parameter.name + "\", " + parameter.name + ", this->" + parameter.name + "());\n";
+      tests += "  difference.test(\"" + parameter.name + "\", " + parameter.name + ", this->" +
+               parameter.name + "());\n";
     } else {
       parameter.name = "/*" + parameter.name + "*/";
     }
   }
-  members_ += "\n  /// Which of these arguments it was not made from.\n  Vorl::Difference vorlDifference(" + declared(list, false) + ");\n";
+  members_ += "\n  /// Which of these arguments it was not made from.\n  Vorl::Difference vorlDifference(" +
+              declared(list, false) + ");\n";
   source_ += "Vorl::Difference " + name_ + "::vorlDifference(" + declared(tested, false) +
              ") {\n  Vorl::Difference difference;\n" + tests + "  return difference;\n}\n\n";
 }
@@ -1035,16 +1080,18 @@ void ClassWriter::factory() {
   auto const list = parameters(type_);
   auto const function = uncapitalised(name_) + "Factory";
   functions_ += "\nVorl::Ptr<" + name_ + "> " + function + "(" + declared(list, true) + ");\n";
-  source_ += "Vorl::Ptr<" + name_ + "> " + function + "(" + declared(list, false) + ") { return Vorl::create<" + name_ +
-             ">(" + names(list, "", ", ") + "); }\n\n";
+  source_ += "Vorl::Ptr<" + name_ + "> " + function + "(" + declared(list, false) +
+             ") { return Vorl::create<" + name_ + ">(" + names(list, "", ", ") + "); }\n\n";
 }
 
 void ClassWriter::tables() {
-  Letters letter = {{'C', path_}, {'N', name_}, {'r', rows_}, {'f', forms_}, {'F', std::to_string(number_ - row_)}};
+  Letters letter = {
+      {'C', path_}, {'N', name_}, {'r', rows_}, {'f', forms_}, {'F', std::to_string(number_ - row_)}};
   letter['Q'] = joined(type_.space, "::") + "::" + path_;
   letter['k'] = type_.kind == Definition::Kind::entity && !each_ ? "entity" : "machine";
   letter['b'] = served_ || (!type_.base && letter['k'] == "machine") ? "Vorl::PtrInterface" : base();
-  if (!rows_.empty()) source_ += filled("constinit Vorl::Attribute const $C::vorlAttributes[] = {\n$r};\n", letter);
+  if (!rows_.empty())
+    source_ += filled("constinit Vorl::Attribute const $C::vorlAttributes[] = {\n$r};\n", letter);
   if (!forms_.empty()) source_ += filled("constinit Vorl::Form const $C::vorlForms[] = {\n$f};\n", letter);
   std::string make;
   if (!each_) {
@@ -1056,12 +1103,15 @@ void ClassWriter::tables() {
       arguments += (at ? ", " : "") + ("arguments[" + std::to_string(at) + "].as<" + type + ">()");
       ++at;
     }
-    make = "    .factory = {\"" + names(list, "", " ") + "\", [](Vorl::Generic const*" + (at ? " arguments" : "") +
-           ") -> Vorl::Generic { return Vorl::create<" + name_ + ">(" + arguments + "); }},\n";
+    make = "    .factory = {\"" + names(list, "", " ") + "\", [](Vorl::Generic const*" +
+           (at ? " arguments" : "") + ") -> Vorl::Generic { return Vorl::create<" + name_ + ">(" + arguments +
+           "); }},\n";
   }
-  source_ += filled("constinit Vorl::VorlType const $C::vorlType = {\n    .name = \"$N\",\n    .qualifiedName = \"$Q\",\n"
-                    "    .kind = Vorl::VorlType::Kind::$k,\n    .base = &$b::vorlType,\n    .first = $F,\n",
-                    letter) +
+  source_ += filled(
+                 "constinit Vorl::VorlType const $C::vorlType = {\n    .name = \"$N\",\n    .qualifiedName = "
+                 "\"$Q\",\n"
+                 "    .kind = Vorl::VorlType::Kind::$k,\n    .base = &$b::vorlType,\n    .first = $F,\n",
+                 letter) +
              (rows_.empty() ? "" : "    .attributes = vorlAttributes,\n") +
              (forms_.empty() ? "" : "    .forms = vorlForms,\n") + make + "};\n\n";
 }
@@ -1070,11 +1120,20 @@ void ClassWriter::write() {
   served();
   for (auto const& member : body_) {
     switch (member.kind) {
-      case Member::Kind::attribute: attribute(member); break;
-      case Member::Kind::operation: operation(member); break;
-      case Member::Kind::each: each(member); break;
-      case Member::Kind::enumeration: enumeration(member); break;
-      case Member::Kind::reaction: break;  // they are written where they are run from
+      case Member::Kind::attribute:
+        attribute(member);
+        break;
+      case Member::Kind::operation:
+        operation(member);
+        break;
+      case Member::Kind::each:
+        each(member);
+        break;
+      case Member::Kind::enumeration:
+        enumeration(member);
+        break;
+      case Member::Kind::reaction:
+        break;  // they are written where they are run from
     }
   }
   if (served_) moments_ += indented(watchMembers(ownWatch()));
@@ -1083,9 +1142,14 @@ void ClassWriter::write() {
   if (!each_) factory();
   tables();
 
-  Letters const letter = {{'C', name_},       {'B', base()},    {'L', line(each_ ? each_->place : type_.place)},
-                          {'e', enumerations_}, {'n', nested_},  {'m', members_},
-                          {'o', moments_},    {'f', fields_},
+  Letters const letter = {{'C', name_},
+                          {'B', base()},
+                          {'L', line(each_ ? each_->place : type_.place)},
+                          {'e', enumerations_},
+                          {'n', nested_},
+                          {'m', members_},
+                          {'o', moments_},
+                          {'f', fields_},
                           {'w', each_ ? "" : "  class NotifieeConst;\n  class Notifiee;\n"},
                           {'r', rows_.empty() ? "" : "  static Vorl::Attribute const vorlAttributes[];\n"},
                           {'x', forms_.empty() ? "" : "  static Vorl::Form const vorlForms[];\n"}};
@@ -1149,13 +1213,15 @@ Emitted emitObject(Definition const& object, Headers const& headers, bool isBase
   std::string forwards;
   for (auto const& forward : uses.forwards) forwards += forward;
   emitted.header = "#pragma once\n\n" + includes(uses.files) + "\n" + forwards +
-                   (forwards.empty() ? "" : "\n") + inNamespace(object.space, writer.header() + writer.functions());
+                   (forwards.empty() ? "" : "\n") +
+                   inNamespace(object.space, writer.header() + writer.functions());
   std::vector<std::string> files = {headers.of(object)};
   files.push_back(object.base ? headers.notifieeOf(*object.base->definition) : "vorl/Entity.h");
-  emitted.notifiees =
-      "#pragma once\n\n" + includes(files) + "\n" + inNamespace(object.space, notifieeClasses(object, writer.hooks()));
+  emitted.notifiees = "#pragma once\n\n" + includes(files) + "\n" +
+                      inNamespace(object.space, notifieeClasses(object, writer.hooks()));
   emitted.source = inNamespace(object.space, writer.source());
   emitted.sourceFiles = uses.sourceFiles;
+  emitted.types = writer.enumerationTypes();
   emitted.types.push_back(cppName(object) + "::vorlType");
   return emitted;
 }

@@ -65,7 +65,8 @@ constexpr auto valueFunctions = R"(Vorl::String8 valueToStrep($N const& value);
 std::ostream& operator<<(std::ostream& stream, $N const& value);
 )";
 
-constexpr auto fieldsFunctions = R"($N sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $N*);
+constexpr auto fieldsFunctions =
+    R"($N sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $N*);
 Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $N const& value);
 Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $N& value);
 )";
@@ -127,11 +128,16 @@ EnumerationText enumerationText(Enumeration const& enumeration) {
   auto identifier = nested;
   std::erase(identifier, ':');
   auto const scope = enumeration.owner ? enumeration.owner->name + "::" : "";
-  Letters const letters = {{'N', enumeration.name}, {'E', nested},    {'H', nested},
-                           {'I', identifier},       {'S', scope},     {'c', constants},
-                           {'Q', cppName(enumeration).substr(2)},     {'s', enumeration.owner ? "static " : ""}};
-  return {filled("enum class $N : S32 {  // " + line(enumeration.place) + "\n", letters) + enumerators + "};\n" +
-              filled(instances, letters),
+  Letters const letters = {{'N', enumeration.name},
+                           {'E', nested},
+                           {'H', nested},
+                           {'I', identifier},
+                           {'S', scope},
+                           {'c', constants},
+                           {'Q', cppName(enumeration).substr(2)},
+                           {'s', enumeration.owner ? "static " : ""}};
+  return {filled("enum class $N : S32 {  // " + line(enumeration.place) + "\n", letters) + enumerators +
+              "};\n" + filled(instances, letters),
           filled(enumerationFunctions, letters), filled(enumerationSource, letters)};
 }
 
@@ -164,8 +170,8 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     if (member.kind != Member::Kind::attribute) continue;
     fieldMembers.push_back(&member);
     auto const& held = member.attribute.held;
-    Letters letters = {{'a', member.name},          {'A', capitalised(member.name)}, {'V', cppName(held.type)},
-                       {'P', passed(held.type)},    {'L', line(member.place)},       {'s', plural(member.name)}};
+    Letters letters = {{'a', member.name},       {'A', capitalised(member.name)}, {'V', cppName(held.type)},
+                       {'P', passed(held.type)}, {'L', line(member.place)},       {'s', plural(member.name)}};
     files.push_back(headers.of(held.type));
     if (held.key) {
       hasCollection = true;
@@ -188,14 +194,24 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     places += (places.empty() ? "" : " * 31 + ") + filled("vorlPlace(value.$a())", letters);
   }
 
-  Letters letters = {{'N', value.name}, {'Q', cppName(value).substr(2)}, {'L', line(value.place)},
-                     {'e', enumerations}, {'p', parameters},             {'m', members},
-                     {'f', fields},       {'t', texts},                  {'r', readers},
-                     {'o', writes},       {'i', reads},                  {'I', initializers}};
+  Letters letters = {{'N', value.name},
+                     {'Q', cppName(value).substr(2)},
+                     {'L', line(value.place)},
+                     {'e', enumerations},
+                     {'p', parameters},
+                     {'m', members},
+                     {'f', fields},
+                     {'t', texts},
+                     {'r', readers},
+                     {'o', writes},
+                     {'i', reads},
+                     {'I', initializers}};
   bool const isSingle = fieldMembers.size() == 1 && !hasCollection;
   if (isSingle) {
     auto const& held = fieldMembers[0]->attribute.held;
-    letters['m'] += "  operator " + cppName(held.type) + "() const { return " + fieldMembers[0]->name + "_; }\n";
+    letters['m'] += filled(
+        "  operator $V() const { return $a_; }\n  bool operator==($P other) const { return $a_ == other; }\n",
+        {{'V', cppName(held.type)}, {'P', passed(held.type)}, {'a', fieldMembers[0]->name}});
   }
   auto text = filled(valueClass, letters) + functions + filled(valueFunctions, letters);
   if (hasCollection) {
@@ -212,7 +228,10 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     source += filled("U32 vorlPlace($N const& value) {\n  using Vorl::vorlPlace;\n", letters) +
               "  return Vorl::mixedPlace(U64(" + places + "));\n}\n";
   }
-  source += filled("std::ostream& operator<<(std::ostream& stream, $N const& value) { return stream << valueToStrep(value); }\n", letters);
+  source += filled(
+      "std::ostream& operator<<(std::ostream& stream, $N const& value) { return stream << "
+      "valueToStrep(value); }\n",
+      letters);
 
   emitted.header = "#pragma once\n\n" + includes(files) + "\n" + inNamespace(value.space, text);
   emitted.source = inNamespace(value.space, source);

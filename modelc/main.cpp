@@ -7,8 +7,9 @@
 
 // modelc --out FOLDER [--root FOLDER]… MODEL…
 //
-// Reads all models and writes their C++ below the output folder. A root is a folder that the code's includes start
-// from. Files whose text would stay the same are left alone, so that nothing is built again for them.
+// Reads all models and writes their C++ below the output folder, with the names of the headers in
+// headers.txt. A root is a folder that the code's includes start from. Files whose text would stay the same
+// are left alone, so that nothing is built again for them.
 
 namespace {
 
@@ -41,14 +42,21 @@ int run(std::vector<std::string> const& arguments) {
       Modelc::parse(models, arguments[at], read(arguments[at]));
     }
   }
-  if (out.empty() || models.files.empty()) throw std::runtime_error("usage: modelc --out FOLDER [--root FOLDER]… MODEL…");
+  if (out.empty() || models.files.empty())
+    throw std::runtime_error("usage: modelc --out FOLDER [--root FOLDER]… MODEL…");
 
   Modelc::check(models);
   for (auto const& error : models.errors) {
-    std::cerr << *error.place.file << ":" << error.place.line << ":" << error.place.column << ": " << error.text << "\n";
+    std::cerr << *error.place.file << ":" << error.place.line << ":" << error.place.column << ": "
+              << error.text << "\n";
   }
   if (!models.errors.empty()) return 1;
-  for (auto const& [file, text] : Modelc::emit(models, Modelc::Headers(roots))) write(out / file, text);
+  std::string headers;
+  for (auto const& [file, text] : Modelc::emit(models, Modelc::Headers(roots))) {
+    write(out / std::filesystem::path(file).relative_path(), text);
+    if (file.ends_with(".h")) headers += file + "\n";
+  }
+  write(out / "headers.txt", headers);
   return 0;
 }
 

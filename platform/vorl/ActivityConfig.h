@@ -7,8 +7,8 @@
 
 namespace Vorl {
 
-/// Where work waits that may not run inside the call that causes it: wake-ups, and the changes that reactors bound
-/// to an activity are told of later.
+/// Where work waits that may not run inside the call that causes it: wake-ups, and the changes that reactors
+/// bound to an activity are told of later.
 class ActivityConfig : public PtrInterface {
  public:
   ActivityConfig() : clock_(create<Clock>()) {}
@@ -40,21 +40,5 @@ class ActivityConfig : public PtrInterface {
 
 /// The activity of everyone who is not handed one.
 ActivityConfig& activityManager();
-
-/// Lets a test be the time: Vorl::now() and every clock follow it, and nothing moves by itself.
-class ManualTime {
- public:
-  explicit ManualTime(Seconds now = 100.0);
-  ~ManualTime();
-
-  Seconds now() const { return *now_; }
-  /// Moves the time without running anything, as a long call would.
-  void nowIs(Seconds now) { *now_ = now; }
-  /// Runs the activity manager up to a moment, with the time standing at each wake-up on the way.
-  void runUntil(Seconds end);
-
- private:
-  std::shared_ptr<Seconds> now_;
-};
 
 }  // namespace Vorl

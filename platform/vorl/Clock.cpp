@@ -8,10 +8,12 @@ namespace Vorl {
 
 namespace {
 
-constexpr Attribute attributes[] = {
-    {.id = 130, .name = "time", .kind = Attribute::Kind::value, .hook = [](PtrInterface::NotifieeConst& notifiee, void const*) {
-       static_cast<Clock::NotifieeConst&>(notifiee).onTime();
-     }}};
+constexpr Attribute attributes[] = {{.id = 130,
+                                     .name = "time",
+                                     .kind = Attribute::Kind::value,
+                                     .hook = [](PtrInterface::NotifieeConst& notifiee, void const*) {
+                                       static_cast<Clock::NotifieeConst&>(notifiee).onTime();
+                                     }}};
 
 }  // namespace
 

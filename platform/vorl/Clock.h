@@ -9,8 +9,8 @@ namespace Vorl {
 
 constexpr Seconds never = std::numeric_limits<Seconds>::infinity();
 
-/// Wakes its notifiees at the times they ask for, on the time base of Vorl::now(). Whoever runs the activities
-/// runs the clock: nobody is woken inside the call that asks for it.
+/// Wakes its notifiees at the times they ask for, on the time base of Vorl::now(). Whoever runs the
+/// activities runs the clock: nobody is woken inside the call that asks for it.
 class Clock : public PtrInterface {
  public:
   class NotifieeConst;
@@ -33,7 +33,8 @@ class Clock::NotifieeConst : public PtrInterface::NotifieeConst {
   Ptr<Clock const> notifier() const { return static_cast<Clock const*>(vorlNotifier()); }
   VorlType const& vorlNotifierType() const override { return Clock::vorlType; }
 
-  /// Asks to be woken once, at that time or as soon after as the clock runs. Takes the place of an earlier time.
+  /// Asks to be woken once, at that time or as soon after as the clock runs. Takes the place of an earlier
+  /// time.
   void timeMinIs(Seconds timeMin) { timeMin_ = timeMin; }
   Seconds timeMin() const { return timeMin_; }
 

@@ -5,7 +5,8 @@
 
 namespace Vorl {
 
-/// An object of the data model: it has a name or a key, stands in a tree and tells its watchers of every change.
+/// An object of the data model: it has a name or a key, stands in a tree and tells its watchers of every
+/// change.
 class Entity : public PtrInterface {
  public:
   class NotifieeConst;

@@ -2,10 +2,12 @@
 
 namespace Vorl {
 
-FieldsReader::FieldsReader(Sequence& position, Sequence const& end, char const* qualifiedType, char const* type)
+FieldsReader::FieldsReader(Sequence& position, Sequence const& end, char const* qualifiedType,
+                           char const* type)
     : position_(position), end_(end), type_(type) {
   String8 const quoted = " '" + String8(qualifiedType) + "'";
-  for (char const* token : {" Value", " (", quoted.c_str(), " ,", " **", " {"}) needString(position_, end_, token);
+  for (char const* token : {" Value", " (", quoted.c_str(), " ,", " **", " {"})
+    needString(position_, end_, token);
 }
 
 String8 FieldsReader::next() {

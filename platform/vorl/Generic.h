@@ -15,13 +15,15 @@ class Generic {
   Generic() = default;
   template <class T>
   Generic(Ptr<T> const& object)
-      : kind_(Kind::object), object_(const_cast<std::remove_const_t<T>*>(object.get())), isConst_(std::is_const_v<T>) {}
+      : kind_(Kind::object),
+        object_(const_cast<std::remove_const_t<T>*>(object.get())),
+        isConst_(std::is_const_v<T>) {}
   template <class V>
   Generic(V const& value) : kind_(Kind::text), text_(plainText(value)) {}
   Generic(char const* text) : kind_(Kind::text), text_(text) {}
 
-  /// The value, read from its text, or the object. One that does not fit raises TypeException, a value outside
-  /// its range what its type raises.
+  /// The value, read from its text, or the object. One that does not fit raises TypeException, a value
+  /// outside its range what its type raises.
   template <class T>
   T as() const {
     return Reader<T>::read(*this);
@@ -59,9 +61,9 @@ class Generic {
 
 using Arguments = std::vector<std::pair<String8, Generic>>;
 
-/// The way in for whoever knows the names only: objects are made by the name of their type and used by the names
-/// of their members. Arguments go by name too, and tell apart the forms of one member. Arguments that fit no form
-/// raise TypeException before anything is done.
+/// The way in for whoever knows the names only: objects are made by the name of their type and used by the
+/// names of their members. Arguments go by name too, and tell apart the forms of one member. Arguments that
+/// fit no form raise TypeException before anything is done.
 class GenericIf {
  public:
   template <class T>

@@ -7,15 +7,15 @@ void Difference::refuse(PtrInterface const& held) const {
   if (held.fwkType().isA(Entity::vorlType)) {
     what = "entity with name " + valueToStrep(static_cast<Entity const&>(held).name());
   }
-  throw NameInUseException("Reinstantiating the " + what + " where constructor parameter attribute _" + parameter_ +
-                           " has a different value of " + asked_ + " than the current value of " + held_ +
-                           " not allowed");
+  throw NameInUseException("Reinstantiating the " + what + " where constructor parameter attribute _" +
+                           parameter_ + " has a different value of " + asked_ +
+                           " than the current value of " + held_ + " not allowed");
 }
 
 void refuseNull(PtrInterface const& owner, Attribute const& attribute) {
   String8 const name = attribute.name;
-  throwRangeException("null _" + name + " parameter to mutator for " + owner.fwkType().qualifiedName + "::" + name +
-                      " not allowed\"");
+  throwRangeException("null _" + name + " parameter to mutator for " + owner.fwkType().qualifiedName +
+                      "::" + name + " not allowed\"");
 }
 
 }  // namespace Vorl

@@ -10,8 +10,9 @@
 
 namespace Vorl {
 
-/// Walks a collection in its order, also from a key on. Holds the object that the collection belongs to, and keeps
-/// its entry readable when that is removed. `Shown` is what it gives: the value, or a pointer that may only read.
+/// Walks a collection in its order, also from a key on. Holds the object that the collection belongs to, and
+/// keeps its entry readable when that is removed. `Shown` is what it gives: the value, or a pointer that may
+/// only read.
 template <class K, class V, class Shown = V>
 class Iterator {
  public:
@@ -67,7 +68,8 @@ V valuesGet(Table<K, V> const& values, K const& key) {
 }
 
 template <class K, class V>
-void valuesIs(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& values, K const& key, V const& value) {
+void valuesIs(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& values, K const& key,
+              V const& value) {
   if (auto* const held = values.find(key)) {
     if (*held == value) return;
     *held = value;
@@ -78,7 +80,8 @@ void valuesIs(PtrInterface const& owner, Attribute const& attribute, Table<K, V>
 }
 
 template <class K, class V>
-V valuesInc(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& values, K const& key, V step) {
+V valuesInc(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& values, K const& key,
+            V step) {
   if (!values.find(key)) values.insert(key, V());
   V const value = *values.find(key) + step;
   valuesIs(owner, attribute, values, key, value);
@@ -148,7 +151,8 @@ Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const
 
 /// Keeps what was made from the same arguments; else it is replaced once its successor is complete.
 template <class T, class... Arguments>
-Ptr<T> childIs(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field, Arguments const&... arguments) {
+Ptr<T> childIs(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field,
+               Arguments const&... arguments) {
   if (field && !field->vorlDifference(arguments...)) return field;
   auto const child = newChild<T>(owner, attribute, arguments...);
   if (field && std::is_base_of_v<Entity, T>) detach(*field);
@@ -190,7 +194,8 @@ Ptr<T> childrenIs(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<
 }
 
 template <class T, class K>
-Ptr<T> childrenDel(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key) {
+Ptr<T> childrenDel(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children,
+                   K const& key) {
   if (!children.find(key)) return {};
   Ptr<T> const removed = children.erase(key);
   detach(*removed);

@@ -16,7 +16,9 @@ class PtrInterface::NotifieeConst : public PtrInterface {
  public:
   /// Binds to an object, or to none. One of a type that this notifiee can't watch counts as none.
   void notifierIs(Ptr<PtrInterface const> const& notifier);
-  PtrInterface const* vorlNotifier() const { return isWeakReference_ ? weakNotifier_.get() : notifier_.get(); }
+  PtrInterface const* vorlNotifier() const {
+    return isWeakReference_ ? weakNotifier_.get() : notifier_.get();
+  }
   /// What a notifier has to be.
   virtual VorlType const& vorlNotifierType() const { return PtrInterface::vorlType; }
 
@@ -93,7 +95,7 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   Weak<PtrInterface> owner_;
   Ptr<ActivityConfig> vorlFwkActivity_;
   AttributeId hearsBelow_ = 0;  ///< a notifiee of a base has no hooks for what a derived type adds
-  U8 ownerDepth_ = 0;  ///< how many owners stand above, each part of the next
+  U8 ownerDepth_ = 0;           ///< how many owners stand above, each part of the next
   bool isRegisteredNotifiee_ = false;
   bool isWeakReference_ = false;
 };

@@ -71,7 +71,8 @@ void PtrInterface::die() const {
 
 void PtrInterface::vorlEmpty() {
   fwkType().forEachAttribute([&](Attribute const& attribute) {
-    if (attribute.holding && attribute.holding->empty) attribute.holding->empty(*this, attribute, attribute.field(*this));
+    if (attribute.holding && attribute.holding->empty)
+      attribute.holding->empty(*this, attribute, attribute.field(*this));
   });
 }
 

@@ -23,10 +23,7 @@ class Ptr {
   Ptr(Ptr const& other) : object_(other.object_) { hold(); }
   Ptr(Ptr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
   template <class U>
-    requires std::is_convertible_v<U*, T*>
-  Ptr(Ptr<U> const& other) : object_(other.object_) {
-    hold();
-  }
+  requires std::is_convertible_v<U*, T*> Ptr(Ptr<U> const& other) : object_(other.object_) { hold(); }
   ~Ptr() { release(); }
 
   Ptr& operator=(Ptr other) noexcept {
@@ -94,18 +91,18 @@ class PtrInterface {
   /// Tells every notifiee that the last reference went.
   void zeroReferencesIs(bool);
 
-  /// Switches the delivery of notifications to the object and to all that it holds. Nothing missed meanwhile is
-  /// delivered later.
+  /// Switches the delivery of notifications to the object and to all that it holds. Nothing missed meanwhile
+  /// is delivered later.
   bool hasNotificationActive() const { return hasNotificationActive_; }
   virtual void hasNotificationActiveIs(bool hasNotificationActive);
 
-  /// A retired object runs nothing any more. Retiring runs its "stop" operations and those of the watchers that
-  /// it holds, from the outside in.
+  /// A retired object runs nothing any more. Retiring runs its "stop" operations and those of the watchers
+  /// that it holds, from the outside in.
   bool vorlIsZombie() const { return isZombie_; }
   virtual void vorlDoZombieReactors(bool isZombie);
 
-  /// Announces a change that is in place: calls the member's hook on everyone who was registered when it began,
-  /// stream adapters first. What a hook throws is traced and goes no further.
+  /// Announces a change that is in place: calls the member's hook on everyone who was registered when it
+  /// began, stream adapters first. What a hook throws is traced and goes no further.
   void vorlNotify(Attribute const& attribute, void const* key = nullptr) const {
     if (notifiees_) deliver(attribute, key);
   }

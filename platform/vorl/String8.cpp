@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
+#include <ostream>
 
 namespace Vorl {
+
+void PrintTo(String8 const& text, std::ostream* stream) { *stream << '"' << text << '"'; }
 
 String8 format(char const* format, ...) {
   va_list arguments;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iosfwd>
 #include <string>
 #include <string_view>
 
@@ -18,6 +19,9 @@ class String8 : public std::string {
 
 /// Names an entity or a key. The same type as any other text, so the two convert freely.
 using Name = String8;
+
+/// How failed tests show it.
+void PrintTo(String8 const& text, std::ostream* stream);
 
 /// printf into a String8. The format is always a literal; text from outside is only ever an argument.
 String8 format(char const* format, ...) __attribute__((format(printf, 1, 2)));

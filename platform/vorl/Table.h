@@ -9,11 +9,12 @@
 
 namespace Vorl {
 
-/// Values by key, in ascending place, then key. The order is that of the keys alone: it survives growth and is
-/// the same from walk to walk.
+/// Values by key, in ascending place, then key. The order is that of the keys alone: it survives growth and
+/// is the same from walk to walk.
 ///
-/// One array holds the entries, sorted: a key stands at the slot that the upper bits of its place name, or behind
-/// it with nothing empty between. So looking up takes constant time, and a walk reads memory from end to end.
+/// One array holds the entries, sorted: a key stands at the slot that the upper bits of its place name, or
+/// behind it with nothing empty between. So looking up takes constant time, and a walk reads memory from end
+/// to end.
 template <class K, class V>
 class Table {
  public:
@@ -140,8 +141,8 @@ class Table {
   mutable Position* positions_ = nullptr;
 };
 
-/// Stands on an entry or at the end. The entry stays readable when it was removed, and advancing goes on behind
-/// its place whatever was inserted or removed meanwhile. The table must outlive its positions.
+/// Stands on an entry or at the end. The entry stays readable when it was removed, and advancing goes on
+/// behind its place whatever was inserted or removed meanwhile. The table must outlive its positions.
 template <class K, class V>
 class Table<K, V>::Position {
  public:
@@ -149,7 +150,8 @@ class Table<K, V>::Position {
   explicit Position(Table const& table) : table_(table) { settle(0); }
   /// On the entry of a key or, when there is none, on what follows its place.
   Position(Table const& table, K const& key) : table_(table) { settle(table.seek(vorlPlace(key), key)); }
-  Position(Position const& other) : table_(other.table_), at_(other.at_), left_(other.left_), own_(other.own_) {
+  Position(Position const& other)
+      : table_(other.table_), at_(other.at_), left_(other.left_), own_(other.own_) {
     if (other.isListed()) enter();
   }
   Position& operator=(Position const&) = delete;

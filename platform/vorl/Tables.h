@@ -104,7 +104,11 @@ constexpr Attribute valuesRow(AttributeId id, char const* name) {
 template <auto member>
 constexpr Attribute fixedRow(AttributeId id, char const* name) {
   using V = std::remove_const_t<typename MemberOf<decltype(member)>::Type>;
-  return {.id = id, .name = name, .kind = Attribute::Kind::fixed, .value = &valueType<V>, .field = fieldOf<member>};
+  return {.id = id,
+          .name = name,
+          .kind = Attribute::Kind::fixed,
+          .value = &valueType<V>,
+          .field = fieldOf<member>};
 }
 
 /// An object, or objects by key.
@@ -112,10 +116,15 @@ template <Attribute::Kind kind, auto member, auto hook>
 constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& holds) {
   using Field = typename MemberOf<decltype(member)>::Type;
   using Kind = Attribute::Kind;
-  Attribute row = {
-      .id = id, .name = name, .kind = kind, .holds = &holds, .field = fieldOf<member>, .hook = callHook<hook>};
+  Attribute row = {.id = id,
+                   .name = name,
+                   .kind = kind,
+                   .holds = &holds,
+                   .field = fieldOf<member>,
+                   .hook = callHook<hook>};
   if constexpr (kind == Kind::child || kind == Kind::children) row.holding = &HoldingOf<Field>::owned;
-  if constexpr (requires { typename Collected<Field>::Key; }) row.key = &valueType<typename Collected<Field>::Key>;
+  if constexpr (requires { typename Collected<Field>::Key; })
+    row.key = &valueType<typename Collected<Field>::Key>;
   return row;
 }
 
@@ -123,14 +132,17 @@ constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& 
 template <Attribute::Kind kind, auto member>
 constexpr Attribute watcherRow(AttributeId id, char const* name) {
   using Field = std::remove_const_t<typename MemberOf<decltype(member)>::Type>;
-  return {.id = id, .name = name, .kind = kind, .field = fieldOf<member>, .holding = &HoldingOf<Field>::watcher};
+  return {
+      .id = id, .name = name, .kind = kind, .field = fieldOf<member>, .holding = &HoldingOf<Field>::watcher};
 }
 
 constexpr Attribute inputRow(AttributeId id, char const* name) {
   return {.id = id, .name = name, .kind = Attribute::Kind::input};
 }
 
-constexpr Attribute operationRow(AttributeId id, char const* name) { return {.id = id, .name = name, .kind = Attribute::Kind::operation}; }
+constexpr Attribute operationRow(AttributeId id, char const* name) {
+  return {.id = id, .name = name, .kind = Attribute::Kind::operation};
+}
 
 template <class C, class R, class... A>
 struct Signature {

@@ -60,8 +60,9 @@ class LineSource {
 ///
 ///   Trace::MlagAgentLag(8, "LagKovraToP2pSm::handleLag ", intfId);
 ///
-/// A statement has a level from 0 to 9. It becomes a line when the facility is on at that level, and a record
-/// when the trace ring is open; else it costs two comparisons.
+/// A statement has a level from 0 to 9; failures are at level 0, which alone is on from the start. It becomes
+/// a line when the facility is on at its level, and a record when the trace ring is open; else it costs two
+/// comparisons.
 class TraceHandle : public LineSource<TraceHandle> {
  public:
   static constexpr int off = -1;
@@ -82,7 +83,7 @@ class TraceHandle : public LineSource<TraceHandle> {
  private:
   void trace(int level, String8 const& text) const;
 
-  mutable int level_ = off;  ///< set by name, even when the handle is a constant
+  mutable int level_ = 0;  ///< set by name, even when the handle is a constant
 };
 
 }  // namespace Vorl

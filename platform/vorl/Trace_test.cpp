@@ -43,7 +43,7 @@ struct TraceTest : testing::Test {
 
 TEST_F(TraceTest, FormatsOnlyWhatIsWritten) {
   int printed = 0;
-  facility(0, CountedPart{printed});
+  facility(1, CountedPart{printed});
   facility.levelIs(7);
   facility(8, CountedPart{printed});
   EXPECT_EQ(printed, 0);
@@ -57,7 +57,7 @@ TEST_F(TraceTest, FacilityIsFoundByNameWhileItLives) {
     TraceHandle other("Other");
     EXPECT_TRUE(TraceHandle::levelIs("Other", 9));
     EXPECT_EQ(other.level(), 9);
-    EXPECT_EQ(facility.level(), TraceHandle::off);
+    EXPECT_EQ(facility.level(), 0);
   }
   EXPECT_FALSE(TraceHandle::levelIs("Other", 9));
 }

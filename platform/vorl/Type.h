@@ -20,16 +20,16 @@ struct Holding {
 /// One member of a type. The generated tables of them drive notification, calls by name and the stream.
 struct Attribute {
   enum class Kind : U8 {
-    value,      ///< a value
-    values,     ///< values by key
-    fixed,      ///< given when the object is made
-    child,      ///< an object made and owned here
-    children,   ///< such objects by key
-    reference,  ///< to an object that stands elsewhere
-    references, ///< such references by key
-    input,      ///< of a machine
-    watcher,    ///< of an input or a reference
-    watchers,   ///< by key
+    value,       ///< a value
+    values,      ///< values by key
+    fixed,       ///< given when the object is made
+    child,       ///< an object made and owned here
+    children,    ///< such objects by key
+    reference,   ///< to an object that stands elsewhere
+    references,  ///< such references by key
+    input,       ///< of a machine
+    watcher,     ///< of an input or a reference
+    watchers,    ///< by key
     operation,
   };
 

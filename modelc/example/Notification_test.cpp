@@ -1,0 +1,164 @@
+// What the framework guarantees of objects and notification, shown on the entities of the example.
+
+#include <gtest/gtest.h>
+
+#include "Garden/Bed.h"
+#include "Garden/BedNotifiee.h"
+#include "Garden/DiaryNotifiee.h"
+#include "Garden/Gardener.h"
+#include "vorl/ActivityConfig.h"
+
+namespace Garden {
+
+namespace {
+
+using Vorl::Ptr;
+using Vorl::String8;
+
+/// Does what it is told on each change of the weather.
+struct Watcher : Bed::NotifieeConst {
+  using Action = std::function<void(Watcher&)>;
+
+  explicit Watcher(Ptr<Bed> const& bed, Action action = {}) : action(std::move(action)) {
+    isRegisteredNotifieeIs(true);
+    notifierIs(bed);
+  }
+  void onWeather() override {
+    ++calls;
+    if (action) action(*this);
+  }
+  void onPlant(Vorl::Name const& name) override { plants += name + " "; }
+  void onNotificationException(Vorl::AttributeId id) override { exception = id; }
+  void onZeroReferences() override { isLast = true; }
+
+  Action action;
+  int calls = 0;
+  Vorl::AttributeId exception = 0;
+  bool isLast = false;
+  String8 plants;
+};
+
+struct Adapter : Watcher {
+  using Watcher::Watcher;
+  bool isStreamAdapter() const override { return true; }
+};
+
+struct NotificationTest : testing::Test {
+  void change() { bed->weatherIs(bed->weather() == Weather::rainy ? Weather::sunny : Weather::rainy); }
+
+  Ptr<Bed> bed = bedFactory("bed");
+};
+
+}  // namespace
+
+TEST_F(NotificationTest, reachesThoseWhoWereRegisteredWhenItBegan) {
+  String8 order;
+  auto const noting = [&](char const* name) { return [&order, name](Watcher&) { order += name; }; };
+  auto const a = Vorl::create<Watcher>(bed, noting("a"));
+  Ptr<Watcher> late;
+  auto const b = Vorl::create<Watcher>(bed, [&](Watcher&) {
+    order += "b";
+    if (!late) late = Vorl::create<Watcher>(bed, noting("l"));
+  });
+  auto const c = Vorl::create<Watcher>(bed, noting("c"));
+  auto const first = Vorl::create<Adapter>(nullptr, noting("1"));
+  auto const second = Vorl::create<Adapter>(nullptr, noting("2"));
+  first->notifierIs(bed);
+  second->notifierIs(bed);
+  change();
+  EXPECT_EQ(order, "21abc") << "stream adapters hear first, the newest before the others";
+  order.clear();
+  a->isRegisteredNotifieeIs(false);
+  a->isRegisteredNotifieeIs(true);
+  b->hasNotificationActiveIs(false);
+  change();
+  EXPECT_EQ(order, "21cla");
+}
+
+TEST_F(NotificationTest, outlivesEveryoneWhoGoesMeanwhile) {
+  std::vector<Ptr<Watcher>> others;
+  int skipped = 0;
+  auto const killer = Vorl::create<Watcher>(bed, [&](Watcher&) {
+    others.clear();
+    bed = nullptr;
+  });
+  for (int count = 0; count < 20; ++count) {
+    others.push_back(Vorl::create<Watcher>(bed, [&](Watcher&) { ++skipped; }));
+  }
+  change();
+  EXPECT_EQ(skipped, 0) << "a released notifiee is skipped";
+  EXPECT_TRUE(killer->notifier()) << "the notifier lives as long as it is watched";
+}
+
+TEST_F(NotificationTest, aHookThatThrowsHarmsNobody) {
+  auto const bad = Vorl::create<Watcher>(bed, [](Watcher&) { throw Vorl::RangeException("no"); });
+  auto const good = Vorl::create<Watcher>(bed);
+  change();
+  EXPECT_EQ(bad->exception, 258);
+  EXPECT_EQ(good->calls, 1);
+}
+
+TEST_F(NotificationTest, aWeakNotifieeLetsItsNotifierGo) {
+  auto const watcher = Vorl::create<Watcher>(nullptr);
+  watcher->isWeakReferenceIs(true);
+  watcher->notifierIs(bed);
+  EXPECT_EQ(bed->references(), 1u);
+  bed->plantIs("rose");
+  bed = nullptr;
+  EXPECT_TRUE(watcher->isLast);
+  EXPECT_FALSE(watcher->notifier());
+  EXPECT_EQ(watcher->plants, "rose rose ") << "the children leave one by one";
+}
+
+TEST_F(NotificationTest, aHandlerMayReplaceItsOwnMachine) {
+  auto const diary = diaryFactory();
+  auto gardener = gardenerFactory(bed, diary);
+  bed->plantIs("rose");
+  auto const watcher = Vorl::create<Watcher>(bed);
+  struct Ender : Diary::NotifieeConst {
+    void onText() override {
+      if (notifier()->text().ends_with("rose height;")) end();
+    }
+    std::function<void()> end;
+  };
+  auto const ender = Vorl::create<Ender>();
+  ender->isRegisteredNotifieeIs(true);
+  ender->notifierIs(diary);
+  ender->end = [&] { gardener = nullptr; };
+  bed->plant("rose")->heightIs(3);
+  EXPECT_FALSE(gardener);
+  bed->plant("rose")->heightIs(4);
+  change();
+  EXPECT_TRUE(diary->text().ends_with("rose height;evening;rose gone;")) << diary->text();
+}
+
+TEST_F(NotificationTest, anActivityDeliversEveryKeyLater) {
+  auto const activity = Vorl::create<Vorl::ActivityConfig>();
+  auto const watcher = Vorl::create<Watcher>(bed);
+  watcher->vorlFwkActivityIs(activity);
+  bed->plantIs("rose");
+  bed->plantIs("lily");
+  EXPECT_EQ(watcher->plants, "");
+  activity->run();
+  EXPECT_EQ(watcher->plants, "rose lily ");
+}
+
+TEST_F(NotificationTest, aWalkSurvivesEveryChange) {
+  for (char const* name : {"a", "b", "c", "d", "e", "f"}) bed->plantIs(name);
+  std::vector<String8> order, seen;
+  for (auto const& plant : bed->plantIterator()) order.push_back(plant.key);
+  for (auto at = bed->plantIterator(); at; ++at) {
+    seen.push_back(at.key());
+    bed->plantDel(at);
+    EXPECT_EQ(at.value()->name(), seen.back()) << "what was removed stays readable";
+    for (int count = 0; count < 50; ++count) bed->guestIs(plantFactory(std::to_string(count)));
+  }
+  EXPECT_EQ(seen, order);
+  EXPECT_EQ(bed->plants(), 0u);
+
+  for (auto const& name : order) bed->plantIs(name);
+  bed->plantDel(order[2]);
+  EXPECT_EQ(bed->plantIterator(order[2]).key(), order[3]) << "it can start where a key was";
+}
+
+}  // namespace Garden
