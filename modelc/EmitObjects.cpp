@@ -318,6 +318,7 @@ class ClassWriter {
   void references(Member const& member);
   void child(Member const& member);
   void children(Member const& member);
+  void reserved(Member const& member);
   void watched(Member const& member);
   void watchers(Member const& member);
   void each(Member const& member);
@@ -435,6 +436,7 @@ void ClassWriter::attribute(Member const& member) {
   if (attribute.role != Attribute::Role::plain) return fixed(member);
   if (!isObject(held.type)) return held.key ? values(member) : value(member);
   if (held.isRef) return held.key ? references(member) : reference(member);
+  if (held.type.definition->isExtern && !held.type.definition->hasBody) return reserved(member);
   held.key ? children(member) : child(member);
 }
 
@@ -559,6 +561,9 @@ void ClassWriter::children(Member const& member) {
   hook(member);
   row(member, "Vorl::objectRow<Vorl::Attribute::Kind::children, &$C::$a_, $h>($i, \"$a\", $T::vorlType)");
 }
+
+/// Nothing is known of how to make it: the member keeps its name and number until its type has a model.
+void ClassWriter::reserved(Member const& member) { row(member, "Vorl::operationRow($i, \"$a\")"); }
 
 /// What an object that is made here is made from, and its key among that.
 void ClassWriter::made(Member const& member, Letters& letter) {
