@@ -43,9 +43,9 @@ class Parser {
   TypeName type();
   Literal literal();
 
-  /// "{ rule rule … }"
-  template <class Rule>
-  void block(Rule rule);
+  /// "{ rule rule … }". Misses its end where something begins that can only stand outside.
+  template <class Rule, class Outside>
+  void block(Rule rule, Outside seesOutside);
   /// "rule, rule, …"
   template <class Item>
   std::vector<Item> list(Item (Parser::*rule)());
@@ -58,6 +58,7 @@ class Parser {
   /// No word is reserved: it is a keyword when a name follows it, be it one with a leading "::".
   bool seesKeyword(std::string_view word) const;
   bool seesDefinition() const;
+  bool seesAttribute() const;
   bool take(std::string_view symbol);
   bool takeKeyword(std::string_view word);
   void need(std::string_view symbol);
@@ -150,7 +151,7 @@ Enumerator Parser::enumerator() {
 
 std::vector<Member> Parser::body() {
   std::vector<Member> result;
-  block([&] { member(result); });
+  block([&] { member(result); }, [this] { return seesDefinition(); });
   return result;
 }
 
@@ -211,9 +212,10 @@ Attribute Parser::attribute(Attribute::Role role) {
   if (take("=")) result.first = literal();
   result.braces = sees("{");
   if (!result.braces) return result;
-  block([&] {
+  auto const reactions = [&] {
     for (auto const& reaction : reaction(names())) result.reactions.push_back(reaction);
-  });
+  };
+  block(reactions, [this] { return seesDefinition() || seesAttribute(); });
   return result;
 }
 
@@ -329,8 +331,8 @@ Literal Parser::literal() {
   return result;
 }
 
-template <class Rule>
-void Parser::block(Rule rule) {
+template <class Rule, class Outside>
+void Parser::block(Rule rule, Outside seesOutside) {
   // Line ends mean nothing, but nothing shows better where the writer meant to begin anew.
   auto const starts = [this] { return sees("}") || (sees(Token::Kind::name) && next_->startsLine); };
   constexpr int deepest = 30;
@@ -338,7 +340,7 @@ void Parser::block(Rule rule) {
   ++depth_;
   need("{");
   while (!take("}")) {
-    if (sees(Token::Kind::end) || seesDefinition()) fail("'}'");
+    if (sees(Token::Kind::end) || seesOutside()) fail("'}'");
     attempt(rule, starts);
   }
   --depth_;
@@ -378,6 +380,12 @@ bool Parser::seesKeyword(std::string_view word) const {
 bool Parser::seesDefinition() const {
   auto const words = {"namespace", "trace", "extern", "value", "streamed", "entity", "machine"};
   return std::any_of(words.begin(), words.end(), [this](char const* word) { return seesKeyword(word); });
+}
+
+bool Parser::seesAttribute() const {
+  if (!sees(Token::Kind::name)) return false;
+  auto const hasRole = next_[1].kind == Token::Kind::name;
+  return next_[hasRole ? 2 : 1].spelling == ":";
 }
 
 bool Parser::take(std::string_view symbol) {
