@@ -50,7 +50,7 @@ TEST(Values, ReadAndWrite) {
   expectForms<Bridging::VlanIdOrNone>("4094", "4094", "\x0f\xfe");
   expectForms<Stp::InstanceId>("4095", "4095", "\x0f\xff");
   expectForms<Stp::BridgeSystemId>("65535", "65535", "\xff\xff");
-  expectForms<Obrit::EthAddr>("00:1c:73:00:0a:ff", "'00:1c:73:00:0a:ff'", "\0\x1c\x73\0\x0a\xff"s);
+  expectForms<Obrit::EthAddr>("02:1a:2b:00:0a:ff", "'02:1a:2b:00:0a:ff'", "\x02\x1a\x2b\0\x0a\xff"s);
   expectForms<Obrit::IpAddr>("10.0.0.255", "'10.0.0.255'", "\x0a\0\0\xff"s);
   expectForms<Obrit::NamespaceName>("ns-%s", "'ns-%s'", "\0\0\0\5ns-%s"s);
   expectForms<Stp::MstpConfigDigest>("30:31:32:33:34:35:36:37:38:39:61:62:63:64:65:66",
@@ -95,8 +95,8 @@ TEST(Values, NumbersOutsideTheirRange) {
 }
 
 TEST(Values, TextsThatAreNone) {
-  for (char const* text : {"", "0:1c:73:00:0a:ff", "00:1c:73:00:0a", "00:1c:73:00:0a:ff:",
-                           "00-1c-73-00-0a-ff", "00:1c:73:00:0a:fg", "00:1c:73:00:0a: f"}) {
+  for (char const* text : {"", "2:1a:2b:00:0a:ff", "02:1a:2b:00:0a", "02:1a:2b:00:0a:ff:",
+                           "02-1a-2b-00-0a-ff", "02:1a:2b:00:0a:fg", "02:1a:2b:00:0a: f"}) {
     EXPECT_THROW(Obrit::EthAddr{text}, RangeException) << text;
   }
   for (std::string const& text : {""s, "10.0.0"s, "10.0.0.256"s, "10.0.0.1 "s, "10.0.0.1\0"s, "10.0.0.01"s}) {
