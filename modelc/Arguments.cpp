@@ -83,9 +83,9 @@ std::vector<Member const*> numbered(std::vector<Member> const& body) {
   std::vector<Member const*> members;
   std::set<std::string> operations;
   for (auto const& member : body) {
-    bool const isCounted =
-        member.kind == Member::Kind::attribute || member.kind == Member::Kind::each ||
-        (member.kind == Member::Kind::operation && !member.replaces && operations.insert(member.name).second);
+    bool const isCounted = member.kind == Member::Kind::attribute || member.kind == Member::Kind::each ||
+                           (member.kind == Member::Kind::operation && member.isNumbered &&
+                            operations.insert(member.name).second);
     if (isCounted) members.push_back(&member);
   }
   return members;

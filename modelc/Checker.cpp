@@ -128,13 +128,16 @@ void checkFirst(Attribute const& attribute) {
   fail(held.type.place, "a value of " + quoted(fullName(held)), nearest.text());
 }
 
-void markOperation(Member& operation, Bodies const& bodies) {
+void markOperation(Member& operation, Scope const& scope) {
+  if (scope.type.kind == TypeKind::entity && operation.name == "handleInitialized")
+    operation.isNumbered = false;
+  auto const bodies = scope.bodies();
   for (auto const* body : bodies) {
     for (auto const& other : *body) {
       if (body != bodies.front()) {
         operation.overrides |= isOperation(other) && other.name == operation.name;
       } else if (other.kind == Member::Kind::attribute) {
-        operation.replaces |= isGenerated(operation.name, other.name);
+        operation.isNumbered &= !isGenerated(operation.name, other.name);
       }
     }
   }
@@ -280,7 +283,7 @@ void Checker::checkMember(Member& member, Scope const& scope) {
       checkFirst(member.attribute);
       return checkBraces(member.attribute, scope);
     case Member::Kind::operation:
-      return markOperation(member, scope.bodies());
+      return markOperation(member, scope);
     case Member::Kind::reaction:
       checkTrigger(member.reaction, scope);
       return checkReaction(member.reaction, scope.servedType, nullptr, scope);

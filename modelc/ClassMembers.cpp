@@ -48,12 +48,12 @@ constexpr auto referencesMembers = R"(
 constexpr auto childMembers = R"(
   Vorl::Ptr<$T> $a() { return $a_; }  // $L
   Vorl::Ptr<$T const> $a() const { return $a_; }
-  Vorl::Ptr<$T> $aIs($p);
+  Vorl::Ptr<$T> $I($p);
   Vorl::Ptr<$T> new$A($p);
   Vorl::Ptr<$T> $aDel();
 )";
 constexpr auto childSource =
-    R"(Vorl::Ptr<$T> $C::$aIs($q) { return Vorl::childIs(*this, vorlAttributes[$n], $a_$r); }
+    R"(Vorl::Ptr<$T> $C::$I($q) { return Vorl::childIs(*this, vorlAttributes[$n], $a_$r); }
 Vorl::Ptr<$T> $C::new$A($q) { return Vorl::newChild<$T>(*this, vorlAttributes[$n]$r); }
 Vorl::Ptr<$T> $C::$aDel() { return Vorl::childDel(*this, vorlAttributes[$n], $a_); }
 )";
@@ -61,13 +61,13 @@ Vorl::Ptr<$T> $C::$aDel() { return Vorl::childDel(*this, vorlAttributes[$n], $a_
 constexpr auto childrenMembers = R"(
   Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }  // $L
   Vorl::Ptr<$T const> $a($Q key) const { return Vorl::valuesGet($a_, key); }
-  Vorl::Ptr<$T> $aIs($p);
+  Vorl::Ptr<$T> $I($p);
   Vorl::Ptr<$T> new$A($p);
   Vorl::Ptr<$T> $aDel($Q key);
   using $AIterator = Vorl::Iterator<$K, Vorl::Ptr<$T>>;
   using $AIteratorConst = Vorl::Iterator<$K, Vorl::Ptr<$T>, Vorl::Ptr<$T const>>;
 )";
-constexpr auto childrenSource = R"(Vorl::Ptr<$T> $C::$aIs($q) {
+constexpr auto childrenSource = R"(Vorl::Ptr<$T> $C::$I($q) {
   return Vorl::childrenIs(*this, vorlAttributes[$n], $a_, $K($k)$r);
 }
 Vorl::Ptr<$T> $C::new$A($q) {
@@ -136,32 +136,42 @@ void ClassWriter::enumeration(Member const& member) {
   enumerationTypes_.push_back(cppName(type_) + "::_fwkType_" + member.name + "()");
 }
 
+/// Whether it is an object to be made here of which no more than its type's name is known yet.
+bool isToCome(Attribute const& attribute) {
+  auto const& held = attribute.held;
+  return attribute.role == Attribute::Role::plain && isObject(held.type) && !held.isRef &&
+         held.type.definition->isExtern && !held.type.definition->hasBody;
+}
+
 void ClassWriter::attribute(Member const& member) {
   auto const& attribute = member.attribute;
   auto const& held = attribute.held;
-  uses(held.type);
   if (held.key) uses(*held.key);
+  if (isToCome(attribute)) return reserved(member);
+  uses(held.type);
   bool const isWatched = attribute.braces || !eachesOver(member.name, false).empty();
   if (isWatched) return held.key ? watchers(member) : watched(member);
   if (isInput(attribute)) return input(member);
   if (attribute.role != Attribute::Role::plain) return fixed(member);
   if (!isObject(held.type)) return held.key ? values(member) : value(member);
   if (held.isRef) return held.key ? references(member) : reference(member);
-  if (held.type.definition->isExtern && !held.type.definition->hasBody) return reserved(member);
   held.key ? children(member) : child(member);
+}
+
+std::string ClassWriter::setter(Member const& member) const {
+  auto const name = member.name + "Is";
+  return isDeclared(name) ? "vorl" + capitalised(name) : name;
 }
 
 void ClassWriter::value(Member const& member) {
   auto letter = letters(member);
   auto const& attribute = member.attribute;
-  // A setter written by hand uses the plain one under another name.
-  bool const isReplaced = isDeclared(member.name + "Is");
-  letter['I'] = isReplaced ? "vorl" + capitalised(member.name) + "Is" : member.name + "Is";
+  letter['I'] = setter(member);
   letter['='] = attribute.first ? " = " + cppLiteral(*attribute.first, attribute.held) : "{}";
   members_ += filled(valueMembers, letter);
   fields_ += filled("  $V $a_$=;\n", letter);
   form(member.name, "");
-  if (!isReplaced) form(member.name + "Is", member.name);
+  if (!isDeclared(member.name + "Is")) form(member.name + "Is", member.name);
   if (isCounter(attribute.held.type)) {
     members_ += filled(valueInc, letter);
     form(member.name + "Inc", "step");
@@ -294,7 +304,8 @@ void ClassWriter::made(Member const& member, Letters& letter) {
     if (parameter.holds) uses(*parameter.holds);
   }
   forward(type);
-  form(member.name + "Is", names(list, "", " "));
+  letter['I'] = setter(member);
+  if (!isDeclared(member.name + "Is")) form(member.name + "Is", names(list, "", " "));
 }
 
 std::string ClassWriter::collectionText(Letters const& letter) {
@@ -332,8 +343,8 @@ void ClassWriter::operation(Member const& member) {
     parameterNames += (parameterNames.empty() ? "" : " ") + parameter.name;
   }
   auto const result = operation.result ? resultType(*operation.result) : "void";
-  // What an entity answers it only reads off itself.
-  bool const isConst = type_.kind == Definition::Kind::entity && operation.result;
+  // What an entity answers it only reads off itself, but for a setter.
+  bool const isConst = type_.kind == Definition::Kind::entity && operation.result && member.isNumbered;
   std::string const end = std::string(isConst ? " const" : "") + (member.overrides ? " override" : "");
   // A base's operations are there to be overridden.
   std::string const begin = isBase_ && !member.overrides ? "virtual " : "";

@@ -95,6 +95,8 @@ class ClassWriter {
   void forward(Definition const& type);
   Letters letters(Member const& member) const;
   bool isDeclared(std::string const& operation) const;
+  /// The generated setter: one written by hand uses it under another name.
+  std::string setter(Member const& member) const;
   std::string argumentType(Held const& held);
   std::string resultType(Held const& held);
 

@@ -143,7 +143,7 @@ struct Member {
   std::unique_ptr<Enumeration> enumeration;
 
   // Set by the checker.
-  bool replaces = false;   ///< an operation named like a generated member of this type, written in its place
+  bool isNumbered = true;  ///< not an operation in place of a generated member, nor an entity's start
   bool overrides = false;  ///< an operation that the base declares too
 };
 
