@@ -84,6 +84,7 @@ TEST_F(GardenTest, anEntityTellsEveryChange) {
   EXPECT_EQ(tree->attributeString(258), "state");
   EXPECT_EQ(tree->attributeString(264), "age") << "the numbers go on after the base's";
   EXPECT_EQ(tree->attributeString(300), "unknown");
+  EXPECT_EQ(bed->attributeString(265), "pump") << "what is to come has its place";
 
   // A listener to the derived type can't watch the base.
   listener->notifierIs(plantFactory("rose"));

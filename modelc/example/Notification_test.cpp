@@ -132,6 +132,22 @@ TEST_F(NotificationTest, aHandlerMayReplaceItsOwnMachine) {
   EXPECT_TRUE(diary->text().ends_with("rose height;evening;rose gone;")) << diary->text();
 }
 
+TEST_F(NotificationTest, aMachineMayLeaveWhileItIsAskedFor) {
+  auto const copy = plantFactory("copy"), rose = plantFactory("rose");
+  struct Ender : Plant::NotifieeConst {
+    void onHeight() override { bed->shadowDel(); }
+    Ptr<Bed> bed;
+  };
+  auto const ender = Vorl::create<Ender>();
+  bed->shadowIs(plantFactory("lily"), copy, bed);
+  ender->bed = bed;
+  ender->isRegisteredNotifieeIs(true);
+  ender->notifierIs(copy);
+  rose->heightIs(3);
+  EXPECT_TRUE(bed->shadowIs(rose, copy, bed));
+  EXPECT_FALSE(bed->shadow());
+}
+
 TEST_F(NotificationTest, anActivityDeliversEveryKeyLater) {
   auto const activity = Vorl::create<Vorl::ActivityConfig>();
   auto const watcher = Vorl::create<Watcher>(bed);

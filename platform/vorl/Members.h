@@ -153,7 +153,8 @@ Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const
 template <class T, class... Arguments>
 Ptr<T> childIs(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field,
                Arguments const&... arguments) {
-  if (field && !field->vorlDifference(arguments...)) return field;
+  // Asked for with another source it follows that one at once, which may empty the field.
+  if (auto const held = field; held && !held->vorlDifference(arguments...)) return held;
   auto const child = newChild<T>(owner, attribute, arguments...);
   if (field && std::is_base_of_v<Entity, T>) detach(*field);
   field = child;
