@@ -1,0 +1,93 @@
+#include "Mlag/Agent/ConfigStatusReactor.h"
+
+#include <gtest/gtest.h>
+
+#include "Mlag/Agent/MlagStatus.h"
+#include "Mlag/Agent/MlagStatusNotifiee.h"
+#include "Mlag/Config.h"
+#include "Mlag/ProtoStatus.h"
+
+namespace Mlag::Agent {
+
+namespace {
+
+using Obrit::IntfId;
+using Vorl::Ptr;
+using Vorl::String8;
+
+/// Writes down each change of the map as its readers see it.
+struct Reader : MlagStatus::NotifieeConst {
+  explicit Reader(Ptr<MlagStatus> const& map) {
+    isRegisteredNotifieeIs(true);
+    notifierIs(map);
+  }
+  void onMlagToLocal(String8 const& mlag) override {
+    heard += mlag + "=" + notifier()->mlagToLocal(mlag).stringValue() + " ";
+  }
+  void onMlagState(IntfId const& intfId) override {
+    auto const state = notifier()->mlagState(intfId);
+    heard += intfId.stringValue() + ":" + stringValue(state.state()) + state.mlag() + " ";
+  }
+  void onRemoteToLocal(IntfId const& remote) override {
+    heard += remote.stringValue() + ">" + notifier()->remoteToLocal(remote).stringValue() + " ";
+  }
+  String8 news() { return std::exchange(heard, ""); }
+  String8 heard;
+};
+
+struct ConfigStatusReactorTest : testing::Test {
+  void configure(char const* intf, char const* mlag) { config->intfConfigIs(String8(intf), mlag); }
+  void pair(char const* mlag, char const* remote) { status->mlagToRemoteIntfIs(mlag, String8(remote)); }
+
+  Ptr<Mlag::Config> config = Mlag::configFactory("config");
+  Ptr<Mlag::ProtoStatus> status = Mlag::protoStatusFactory("status");
+  Ptr<MlagStatus> map = mlagStatusFactory("map");
+  Ptr<Reader> reader = Vorl::create<Reader>(map);
+};
+
+}  // namespace
+
+TEST_F(ConfigStatusReactorTest, tellsReadersInOrder) {
+  auto const reactor = configStatusReactorFactory(config, status, map);
+  configure("A", "10");
+  EXPECT_EQ(reader->news(), "A:local10 ");
+  pair("20", "S");
+  EXPECT_EQ(reader->news(), "") << "nobody has this id here";
+  pair("10", "R");
+  EXPECT_EQ(reader->news(), "A:both10 R>A 10=A ");
+  pair("10", "T");
+  EXPECT_EQ(reader->news(), "A:both10 R> T>A ");
+  configure("A", "20");
+  EXPECT_EQ(reader->news(), "10= A:both20 20=A T> S>A ");
+  status->mlagToRemoteIntfDel("20");
+  EXPECT_EQ(reader->news(), "A:local20 S> 20= ");
+  pair("20", "S");
+  reader->news();
+  config->intfConfigDel(String8("A"));
+  EXPECT_EQ(reader->news(), "A:none 20= S> ");
+}
+
+TEST_F(ConfigStatusReactorTest, takesOverTheMapOfAnother) {
+  configure("A", "10");
+  configure("B", "20");
+  pair("10", "R");
+  pair("20", "S");
+  auto reactor = configStatusReactorFactory(config, status, map);
+  EXPECT_TRUE(reactor->initialized());
+  reactor->hasNotificationActiveIs(false);
+  configure("A", "");
+  configure("B", "10");
+  reader->news();
+  reactor = configStatusReactorFactory(config, status, map);
+  EXPECT_EQ(map->mlagStates(), 1u);
+  EXPECT_EQ(map->mlagState(String8("B")), MlagState(MlagState::ConfigState::both, "10", String8("R")));
+  EXPECT_EQ(map->mlagToLocals(), 1u);
+  EXPECT_EQ(map->remoteToLocals(), 1u);
+
+  reader->news();
+  reactor->doCleanup(map);
+  EXPECT_EQ(reader->news(), "10= B:none R> ");
+  configStatusReactorFactory(nullptr, nullptr, nullptr)->handleIntfStatus("10");
+}
+
+}  // namespace Mlag::Agent
