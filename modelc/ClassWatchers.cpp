@@ -8,11 +8,11 @@ namespace {
 
 constexpr auto watchedMembers = R"(
   Vorl::Ptr<$T> $a() const { return $a_->notifier(); }  // $L
-  void $aIs(Vorl::Ptr<$T> const& $a);
+  void $I(Vorl::Ptr<$T> const& $a);
   Vorl::Ptr<$T> $aDel();
   Vorl$A& vorl$A() const { return *$a_; }
 )";
-constexpr auto watchedSource = R"(void $C::$aIs(Vorl::Ptr<$T> const& $a) {
+constexpr auto watchedSource = R"(void $C::$I(Vorl::Ptr<$T> const& $a) {
   Vorl::Ptr<$C> const self(this);
   $a_->$w($a.get());
 }
@@ -69,6 +69,7 @@ bool isMoved(Reaction const& reaction) {
 void ClassWriter::watched(Member const& member) {
   auto letter = letters(member);
   letter['T'] = pointee(member.attribute);
+  letter['I'] = setter(member);
   letter['w'] = isInput(member.attribute) ? "vorlInputIs" : "vorlReferenceIs";
   nested_ += nestedWatcher(member);
   members_ += filled(watchedMembers, letter);
@@ -78,7 +79,7 @@ void ClassWriter::watched(Member const& member) {
                                               : "$a_(Vorl::watching<Vorl$A>(this, nullptr))",
                     letter));
   form(member.name, "");
-  form(member.name + "Is", member.name);
+  if (!isDeclared(member.name + "Is")) form(member.name + "Is", member.name);
   form(member.name + "Del", "");
   row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watcher, &$C::$a_>($i, \"$a\")");
 }

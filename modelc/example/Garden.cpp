@@ -18,6 +18,10 @@ void Gardener::handleWeather() { diary()->write("weather " + stringValue(Vorl::r
 void Gardener::handlePlant() { diary()->write("plants"); }
 void Gardener::handlePlant(Vorl::Name const& name) { diary()->write("plant " + name); }
 void Gardener::handleFavourite() { diary()->write("favourite " + favourite()->name()); }
+void Gardener::favouriteIs(Vorl::Ptr<Plant const> const& favourite) {
+  vorlFavouriteIs(favourite);
+  if (!favourite) diary()->write("no favourite");
+}
 void Gardener::handleGuest(Vorl::Name const& name) { diary()->write("guest " + name); }
 void Gardener::handleInitialized() { diary()->write("initialized"); }
 void Gardener::handleEvening() { diary()->write("evening"); }

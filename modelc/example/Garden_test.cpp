@@ -161,7 +161,7 @@ TEST_F(GardenTest, aMachineFollowsItsReferences) {
   rose->heightIs(1);
   gardener->favouriteIs(lily);
   gardener->favouriteIs(nullptr);
-  EXPECT_EQ(news(), "favourite rose;favourite rose;favourite lily;favourite lily;");
+  EXPECT_EQ(news(), "favourite rose;favourite rose;favourite lily;favourite lily;no favourite;");
 
   gardener->guestIs(rose);
   rose->heightIs(2);
