@@ -10,6 +10,7 @@
 #include "stp/BridgeSystemId.h"
 #include "stp/InstanceId.h"
 #include "stp/MstpConfigDigest.h"
+#include "vorl/ValueType.h"
 
 namespace Vorl {
 namespace {
@@ -29,6 +30,7 @@ void expectForms(String8 const& shown, String8 const& strep, std::string const& 
   T const value = strepToValue<T>(strep);
   EXPECT_EQ(valueToStrep(value), strep);
   EXPECT_EQ(printed(value), shown);
+  EXPECT_EQ(fromPlainText<T>(plainText(value)), value);
   EXPECT_LT(Holder<T>{}, Holder<T>{value});
 
   std::string written;

@@ -8,8 +8,10 @@
 
 namespace Vorl {
 
+/// Whether a value is a text to others, and made from one.
 template <class V>
-concept IsTextual = std::is_convertible_v<String8, V> && !std::is_arithmetic_v<V>;
+concept IsTextual = std::is_constructible_v<V, String8> &&
+    (std::is_convertible_v<V, String8> || requires(V const& value) { value.stringValue(); });
 
 /// A value as a person writes it: the bare text of names and enumerators, else its text form.
 template <class V>
