@@ -77,6 +77,33 @@ struct HoldingOf<Table<K, Ptr<T>>> {
   static constexpr Holding watcher = {visitAll<K, T>, nullptr};
 };
 
+template <class V>
+void walkEntry(void const* key, V const& value, Attribute::Visit const& visit) {
+  visit(key, &value, nullptr);
+}
+template <class T>
+void walkEntry(void const* key, Ptr<T> const& object, Attribute::Visit const& visit) {
+  if (object) visit(key, nullptr, const_cast<std::remove_const_t<T>*>(object.get()));
+}
+
+template <class Field>
+struct Walk {
+  static void walk(void const* field, Attribute::Visit const& visit) {
+    walkEntry(nullptr, *static_cast<Field const*>(field), visit);
+  }
+};
+template <class K, class V>
+struct Walk<Table<K, V>> {
+  static void walk(void const* field, Attribute::Visit const& visit) {
+    for (typename Table<K, V>::Position at(*static_cast<Table<K, V> const*>(field)); at; at.advance()) {
+      K const key = at.key();
+      walkEntry(&key, at.value(), visit);
+    }
+  }
+};
+template <auto member>
+constexpr auto walkOf = Walk<std::remove_const_t<typename MemberOf<decltype(member)>::Type>>::walk;
+
 template <auto member, auto hook>
 constexpr Attribute valueRow(AttributeId id, char const* name) {
   using V = typename MemberOf<decltype(member)>::Type;
@@ -85,7 +112,8 @@ constexpr Attribute valueRow(AttributeId id, char const* name) {
           .kind = Attribute::Kind::value,
           .value = &valueType<V>,
           .field = fieldOf<member>,
-          .hook = callHook<hook>};
+          .hook = callHook<hook>,
+          .walk = walkOf<member>};
 }
 
 template <auto member, auto hook>
@@ -97,7 +125,8 @@ constexpr Attribute valuesRow(AttributeId id, char const* name) {
           .value = &valueType<typename Field::Value>,
           .key = &valueType<typename Field::Key>,
           .field = fieldOf<member>,
-          .hook = callHook<hook>};
+          .hook = callHook<hook>,
+          .walk = walkOf<member>};
 }
 
 /// Given when the object is made: it never changes, so it has no hook.
@@ -108,7 +137,8 @@ constexpr Attribute fixedRow(AttributeId id, char const* name) {
           .name = name,
           .kind = Attribute::Kind::fixed,
           .value = &valueType<V>,
-          .field = fieldOf<member>};
+          .field = fieldOf<member>,
+          .walk = walkOf<member>};
 }
 
 /// An object, or objects by key.
@@ -121,7 +151,8 @@ constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& 
                    .kind = kind,
                    .holds = &holds,
                    .field = fieldOf<member>,
-                   .hook = callHook<hook>};
+                   .hook = callHook<hook>,
+                   .walk = walkOf<member>};
   if constexpr (kind == Kind::child || kind == Kind::children) row.holding = &HoldingOf<Field>::owned;
   if constexpr (requires { typename Collected<Field>::Key; })
     row.key = &valueType<typename Collected<Field>::Key>;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "vorl/Generic.h"
@@ -42,6 +43,11 @@ struct Attribute {
   void* (*field)(PtrInterface& object) = nullptr;
   Holding const* holding = nullptr;
   void (*hook)(PtrInterface::NotifieeConst& notifiee, void const* key) = nullptr;
+
+  /// Gets an entry's key, if it is one of a collection, and its value or its object.
+  using Visit = std::function<void(void const* key, void const* value, PtrInterface* object)>;
+  /// Visits what the member holds; null for what holds nothing of its own.
+  void (*walk)(void const* field, Visit const& visit) = nullptr;
 
   bool isWatcher() const { return kind == Kind::watcher || kind == Kind::watchers; }
 };

@@ -38,6 +38,7 @@ V fromPlainText(String8 const& text) {
 
 /// What the framework can do with a value without knowing its type.
 struct ValueType {
+  bool (*isDefault)(void const* value);
   bool (*equal)(void const* left, void const* right);
   void (*assign)(void* to, void const* from);
   std::shared_ptr<void> (*copy)(void const* value);
@@ -48,6 +49,7 @@ struct ValueType {
 
 template <class V>
 inline constexpr ValueType valueType = {
+    [](void const* value) { return *static_cast<V const*>(value) == V(); },
     [](void const* left, void const* right) {
       return *static_cast<V const*>(left) == *static_cast<V const*>(right);
     },
