@@ -76,7 +76,6 @@ Ptr<KernelNetworkInfo::Manager> Root::kernelNetworkInfoMgrIs(
 
 void Root::delAll() {
   Trace::MlagAgent(8, "void Mlag::Agent::Root::delAll()");
-  Ptr<Root> const self(this);
   for (auto const& slot : vorlType.attributes) {
     if (slot.holding && !isKeptByDelAll(slot.name)) slot.holding->empty(*this, slot, slot.field(*this));
   }

@@ -20,8 +20,9 @@ using Vorl::Generic;
 using Vorl::GenericIf;
 using Vorl::String8;
 using Object = Vorl::Ptr<Vorl::PtrInterface>;
+using Input = Vorl::Ptr<Vorl::PtrInterface const>;
 
-/// Two values for each argument that is no object.
+/// Two values for each argument that is no object. One that a new slot brings belongs here too.
 std::map<String8, std::array<char const*, 2>> const values = {
     {"name", {"a", "b"}},
     {"intfId", {"Port-Channel1", "Port-Channel2"}},
@@ -137,7 +138,8 @@ TEST_F(RootTest, aSlotKeepsWhatWasMadeFromTheSameInputs) {
     for (std::size_t at = 0; at < wanted.size(); ++at) {
       auto const& [name, type] = wanted[at];
       SCOPED_TRACE(name);
-      arguments[at].second = type.empty() ? Generic(values.at(name)[1]) : Generic(made(type));
+      auto const input = type.empty() ? Object() : made(type);
+      arguments[at].second = type.empty() ? Generic(values.at(name)[1]) : Generic(input);
       auto const next = call(setter, arguments);
       // These are handed to the machine that is held.
       bool const isMoved =
@@ -145,6 +147,9 @@ TEST_F(RootTest, aSlotKeepsWhatWasMadeFromTheSameInputs) {
       EXPECT_EQ(next == held, isMoved);
       EXPECT_EQ(call(setter, arguments), next);
       EXPECT_EQ(call(slot), next);
+      if (input && name != "notifier") {
+        EXPECT_EQ(GenericIf(next).call(name).as<Input>(), input);
+      }
       held = next;
     }
     EXPECT_EQ(call(slot + "Del"), held);
@@ -210,15 +215,16 @@ TEST_F(RootTest, refusesWhatDoesNotFit) {
   }
 }
 
-/// Fills, empties and wipes at random. What Root made serves as input too, also after it left.
+/// Fills, empties and wipes at random. What Root made serves as input too, also after it left. Another run:
+/// --gtest_shuffle --gtest_random_seed=N
 TEST_F(RootTest, staysWholeWhateverTheHostDoes) {
   std::map<String8, std::vector<Wanted>> members;
   for (auto const& form : root->fwkType().forms) members[form.name] = wantedByMember(form.name);
-  std::mt19937 random(1);
+  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
   auto const oneOf = [&](auto const& choices) {
     return std::next(choices.begin(), std::uniform_int_distribution<int>(0, int(choices.size()) - 1)(random));
   };
-  std::map<String8, std::array<Object, 3>> objects;
+  std::map<String8, std::array<Object, 4>> objects = {{root->fwkType().qualifiedName, {{{}, {}, root}}}};
   for (int step = 0; step < 5000; ++step) {
     auto const& [member, wanted] = *oneOf(members);
     Arguments arguments;
@@ -235,32 +241,30 @@ TEST_F(RootTest, staysWholeWhateverTheHostDoes) {
     if (!member.ends_with("Is") || member == "runModeIs") continue;
     if (auto const object = result.as<Object>()) objects[object->fwkType().qualifiedName][1] = object;
   }
-  auto const references = root->references();
-  EXPECT_EQ(references, 1u);
+  objects.clear();
+  EXPECT_EQ(root->references(), 1u) << "nothing that Root holds may hold Root";
 }
 
 /// Each operation is run with one of its entities at a time and none of the others.
 TEST_F(RootTest, wipesWhatThePeerLeaves) {
-  auto const hostKey = "Value('Mlag::HostEntryKey', **{'vlanId': 1})";
-  auto const hostEntry = "Value('Mlag::HostEntry', **{'moves': 1})";
+  auto const value = [](String8 const& type) { return "Value('" + type + "', **{})"; };
+  auto const pair = [](String8 const& key, String8 const& value) {
+    return Arguments{{"key", key}, {"", value}};
+  };
   Arguments const named = {{"name", "a"}}, created = {{"name", "a"}, {"creationValue", 0}};
-  Arguments const intf = {{"intfId", "Ethernet1"}}, vlan = {{"vlanId", 1}};
+  Arguments const intf = {{"intfId", "Cpu"}}, vlan = {{"vlanId", 1}};
+  Arguments const status = {{"intfId", "Cpu"}, {"config", {}}, {"creationValue", 0}};
+  Arguments const host = pair(value("Mlag::HostEntryKey"), value("Mlag::HostEntry"));
   struct {
     char const* operation;
     char const* argument;
-    char const* collection;
+    String8 collection;
     Arguments entry;
   } const cases[] = {
       {"doP2pIntfCleanup", "p2p", "intf", created},
-      {"doPeerIntfCleanup",
-       "kovra",
-       "intfStatus",
-       {{"intfId", "Ethernet1"}, {"config", {}}, {"creationValue", 0}}},
+      {"doPeerIntfCleanup", "kovra", "intfStatus", status},
       {"doP2pBridgingConfigCleanup", "sicP2p", "switchIntfConfig", {{"intfId", 1}}},
-      {"doPeerBridgingConfigCleanup",
-       "sicKovra",
-       "switchIntfConfig",
-       {{"intfId", "Ethernet1"}, {"second", 0}}},
+      {"doPeerBridgingConfigCleanup", "sicKovra", "switchIntfConfig", {{"intfId", "Cpu"}, {"second", 0}}},
       {"doTopoStatusCleanupKovra", "outKovra", "topoStatus", created},
       {"doTopoStatusCleanupP2p", "outP2p", "topoStatus", named},
       {"doIgmpSnoopingCleanupKovra", "outKovra", "vlanStatus", vlan},
@@ -268,58 +272,39 @@ TEST_F(RootTest, wipesWhatThePeerLeaves) {
       {"doLagP2pCleanup", "p2pLagIntfStatus", "intfStatus", created},
       {"doLagP2pCleanup", "p2pLagInputStatus", "phyIntf", named},
       {"doLagP2pCleanup", "p2pLagConfig", "phyIntf", named},
-      {"doLagKovraCleanup",
-       "lagInputIntfDeviceNameDir",
-       "intfDeviceName",
-       {{"key", "Ethernet1"}, {"intfDeviceName", "a"}}},
-      {"doLagKovraCleanup",
-       "lacpOverrideDir",
-       "lagIdConfig",
-       {{"key", "Ethernet1"}, {"lagIdConfig", "Value('Lag::Input::LagIdConfig', **{'last': 1})"}}},
-      {"doLagKovraCleanup",
-       "kovraLagIntfStatus",
-       "intfStatus",
-       {{"intfId", "Ethernet1"}, {"config", {}}, {"creationValue", 0}}},
+      {"doLagKovraCleanup", "lagInputIntfDeviceNameDir", "intfDeviceName", pair("Cpu", "a")},
+      {"doLagKovraCleanup", "lacpOverrideDir", "lagIdConfig", pair("Cpu", value("Lag::Input::LagIdConfig"))},
+      {"doLagKovraCleanup", "kovraLagIntfStatus", "intfStatus", status},
       {"doLagKovraCleanup", "lagInputStatusMlag", "phyIntf", intf},
       {"doLagKovraCleanup", "kovraLagConfig", "phyIntf", intf},
-      {"doLacpP2pRemoteLagIdCleanup",
-       "p2pLacpDir",
-       "lacpRemoteLagId",
-       {{"key", "a"}, {"lacpRemoteLagId", "Value('MlagP2p::Lacp::LacpRemoteLagId', **{'word1': 1})"}}},
-      {"doLacpRemoteLagIdCleanup",
-       "lacpOverrideDir",
-       "lacpRemoteLagId",
-       {{"key", "Ethernet1"}, {"lacpRemoteLagId", "Value('Lacp::LacpRemoteLagId', **{'word1': 1})"}}},
-      {"doMlagStatusCleanup", "mlagStatus", "mlagToLocal", {{"key", "a"}, {"mlagToLocal", "Ethernet1"}}},
-      {"doMlagStatusCleanup",
-       "mlagStatus",
-       "mlagState",
-       {{"key", "Ethernet1"}, {"mlagState", "Value('Mlag::Agent::MlagState', **{'mlag': 'a'})"}}},
-      {"doMlagStatusCleanup",
-       "mlagStatus",
-       "remoteToLocal",
-       {{"key", "Ethernet1"}, {"remoteToLocal", "Ethernet1"}}},
-      {"doPeerHostTableCleanup", "mlagHostTable", "hostEntry", {{"key", hostKey}, {"hostEntry", hostEntry}}},
-      {"doP2pHostTableCleanup", "p2pHostTable", "hostEntry", {{"key", hostKey}, {"hostEntry", hostEntry}}},
+      {"doLacpP2pRemoteLagIdCleanup", "p2pLacpDir", "lacpRemoteLagId",
+       pair("a", value("MlagP2p::Lacp::LacpRemoteLagId"))},
+      {"doLacpRemoteLagIdCleanup", "lacpOverrideDir", "lacpRemoteLagId",
+       pair("Cpu", value("Lacp::LacpRemoteLagId"))},
+      {"doMlagStatusCleanup", "mlagStatus", "mlagToLocal", pair("a", "Cpu")},
+      {"doMlagStatusCleanup", "mlagStatus", "mlagState", pair("Cpu", value("Mlag::Agent::MlagState"))},
+      {"doMlagStatusCleanup", "mlagStatus", "remoteToLocal", pair("Cpu", "Cpu")},
+      {"doPeerHostTableCleanup", "mlagHostTable", "hostEntry", host},
+      {"doP2pHostTableCleanup", "p2pHostTable", "hostEntry", host},
       {"doKovraStpConfigCleanup", "kovra", "stpiConfig", named},
       {"doKovraStpConfigCleanup", "kovra", "portConfig", named},
       {"doP2pStpConfigCleanup", "p2p", "stpiConfig", named},
       {"doP2pStpConfigCleanup", "p2p", "portConfig", named},
       {"doStpStatusCleanup", "p2p", "stpiStatus", named},
-      {"doStpStatusCleanup", "p2p", "vlanMembershipDesired", {{"key", "a"}, {"vlanMembershipDesired", true}}},
+      {"doStpStatusCleanup", "p2p", "vlanMembershipDesired", pair("a", "True")},
       {"doStpTxRxStatusP2pCleanup", "p2p", "txRxMstStatus", named},
       {"doStpTxRxStatusKovraCleanup", "mlagInputTxRxStatus", "txRxMstStatus", named},
   };
-  for (auto const& [operation, argument, collection, entry] : cases) {
-    SCOPED_TRACE(operation);
-    SCOPED_TRACE(argument);
+  for (auto [operation, argument, collection, entry] : cases) {
+    SCOPED_TRACE(String8(operation) + " " + argument + " " + collection);
     auto const wanted = wantedByMember(operation);
     auto arguments = none(wanted);
     auto const at = std::ranges::find(wanted, argument, &Wanted::name) - wanted.begin();
     auto const entity = made(wanted.at(at).type);
     arguments.at(at).second = entity;
-    String8 const name = collection, count = name + (name.ends_with("s") ? "es" : "s");
-    GenericIf(entity).call(name + "Is", entry);
+    auto const count = collection + (collection.ends_with("s") ? "es" : "s");
+    if (entry.back().first.empty()) entry.back().first = collection;  // a value goes by the collection's name
+    GenericIf(entity).call(collection + "Is", entry);
     EXPECT_EQ(GenericIf(entity).call(count), 1);
     call(operation, arguments);
     EXPECT_EQ(GenericIf(entity).call(count), 0);

@@ -1,0 +1,72 @@
+#include "Mlag/Agent/AttrLogSocketReactor.h"
+
+#include <gtest/gtest.h>
+
+#include "Mlag/Agent/AttrLogConnection.h"
+#include "Vorl/NboAttrLog/OutManagerSm.h"
+#include "Vorl/NboAttrLog/SocketOutSm.h"
+
+namespace Mlag::Agent {
+
+namespace {
+
+using namespace Vorl::NboAttrLog;
+
+struct AttrLogSocketReactorTest : testing::Test {
+  void expectConnections(char const* uri, U32 connId) {
+    EXPECT_EQ(connection->uri(), uri);
+    EXPECT_EQ(connection->connId(), connId);
+  }
+
+  Vorl::Ptr<OutManagerSm> manager = outManagerSmFactory();
+  Vorl::Ptr<SocketOutSm> const former = manager->socketOutSmIs("former");
+  Vorl::Ptr<AttrLogConnection> connection = attrLogConnectionFactory("connection");
+  Vorl::Ptr<AttrLogSocketReactor> tracker = attrLogSocketReactorFactory(manager, connection);
+};
+
+}  // namespace
+
+TEST_F(AttrLogSocketReactorTest, countsEachSocketObtained) {
+  former->socketIdIs(1);
+  expectConnections("", 0);
+  auto const a = manager->socketOutSmIs("a"), b = manager->socketOutSmIs("b");
+  expectConnections("", 0);
+  a->socketIdIs(0);
+  expectConnections("a", 1);
+  a->socketIdIs(6);
+  expectConnections("a", 2);
+  b->socketIdIs(5);
+  expectConnections("b", 3);
+  a->socketIdIs(-1);
+  expectConnections("b", 3);
+  tracker->handleSocketOutSm("a");
+  EXPECT_EQ(tracker->socketOutSms(), 2u);
+  manager->socketOutSmDel("a");
+  a->socketIdIs(7);
+  expectConnections("b", 3);
+}
+
+TEST_F(AttrLogSocketReactorTest, goesOnWithAnotherManager) {
+  auto const a = manager->socketOutSmIs("a");
+  auto const other = outManagerSmFactory();
+  tracker->notifierIs(other);
+  a->socketIdIs(1);
+  expectConnections("a", 1);
+  other->socketOutSmIs("a")->socketIdIs(2);
+  expectConnections("a", 2);
+  tracker->hasNotificationActiveIs(false);
+  other->socketOutSm("a")->socketIdIs(3);
+  expectConnections("a", 2);
+}
+
+TEST_F(AttrLogSocketReactorTest, worksWithWhatThereIs) {
+  auto const blind = attrLogSocketReactorFactory(manager, nullptr);
+  manager->socketOutSmIs("a")->socketIdIs(1);
+  EXPECT_EQ(blind->socketOutSms(), 1u);
+  blind->notifierIs(nullptr);
+  blind->handleSocketOutSm("a");
+  tracker->handleSocketId("unknown");
+  expectConnections("a", 1);
+}
+
+}  // namespace Mlag::Agent
