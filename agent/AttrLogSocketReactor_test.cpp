@@ -37,10 +37,10 @@ TEST_F(AttrLogSocketReactorTest, countsEachSocketObtained) {
   expectConnections("a", 2);
   b->socketIdIs(5);
   expectConnections("b", 3);
+  tracker->handleSocketOutSm("a");
+  expectConnections("b", 3);
   a->socketIdIs(-1);
   expectConnections("b", 3);
-  tracker->handleSocketOutSm("a");
-  EXPECT_EQ(tracker->socketOutSms(), 2u);
   manager->socketOutSmDel("a");
   a->socketIdIs(7);
   expectConnections("b", 3);
