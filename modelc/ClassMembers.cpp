@@ -122,6 +122,11 @@ void ClassWriter::row(Member const& member, std::string const& text) {
   ++number_;
 }
 
+/// By which the stream reaches a member.
+std::string ClassWriter::carrier(std::string const& remover) const {
+  return isStreamed_ ? ", &Vorl::NboAttrLog::carrier<&$C::$a_, &$C::$aIs" + remover + ">" : "";
+}
+
 void ClassWriter::form(std::string const& name, std::string const& parameterNames, std::string const& cast) {
   auto const function = "&" + path_ + "::" + name;
   forms_ += "    Vorl::formRow<" + (cast.empty() ? function : "static_cast<" + cast + ">(" + function + ")") +
@@ -177,7 +182,7 @@ void ClassWriter::value(Member const& member) {
     form(member.name + "Inc", "step");
   }
   hook(member);
-  row(member, "Vorl::valueRow<&$C::$a_, $h>($i, \"$a\")");
+  row(member, "Vorl::valueRow<&$C::$a_, $h>($i, \"$a\"" + carrier("") + ")");
 }
 
 void ClassWriter::values(Member const& member) {
@@ -192,7 +197,8 @@ void ClassWriter::values(Member const& member) {
   }
   collection(member, letter.at('V'), false);
   hook(member);
-  row(member, "Vorl::valuesRow<&$C::$a_, $h>($i, \"$a\")");
+  row(member, "Vorl::valuesRow<&$C::$a_, $h>($i, \"$a\"" +
+                  carrier(", static_cast<$V ($C::*)($Q)>(&$C::$aDel)") + ")");
 }
 
 void ClassWriter::fixed(Member const& member) {
@@ -241,7 +247,8 @@ void ClassWriter::reference(Member const& member) {
   form(member.name, "", filled("Vorl::Ptr<$T const> ($C::*)() const", letter));
   form(member.name + "Is", member.name);
   hook(member);
-  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::reference, &$C::$a_, $h>($i, \"$a\", $T::vorlType)");
+  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::reference, &$C::$a_, $h>($i, \"$a\", $T::vorlType" +
+                  carrier("") + ")");
 }
 
 void ClassWriter::references(Member const& member) {
@@ -269,7 +276,8 @@ void ClassWriter::child(Member const& member) {
   form(member.name, "", filled("Vorl::Ptr<$T const> ($C::*)() const", letter));
   form(member.name + "Del", "");
   hook(member);
-  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::child, &$C::$a_, $h>($i, \"$a\", $T::vorlType)");
+  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::child, &$C::$a_, $h>($i, \"$a\", $T::vorlType" +
+                  carrier(", &$C::$aDel") + ")");
 }
 
 void ClassWriter::children(Member const& member) {
@@ -280,7 +288,8 @@ void ClassWriter::children(Member const& member) {
   fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<$T>> $a_;\n", letter);
   collection(member, filled("Vorl::Ptr<$T>", letter), true);
   hook(member);
-  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::children, &$C::$a_, $h>($i, \"$a\", $T::vorlType)");
+  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::children, &$C::$a_, $h>($i, \"$a\", $T::vorlType" +
+                  carrier(", static_cast<Vorl::Ptr<$T> ($C::*)($Q)>(&$C::$aDel)") + ")");
 }
 
 /// Nothing is known of how to make it: the member keeps its name and number until its type has a model.

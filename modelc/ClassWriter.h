@@ -19,7 +19,7 @@ struct Uses {
 /// references stand nested in it.
 class ClassWriter {
  public:
-  ClassWriter(Definition const& type, Headers const& headers, Uses& uses, bool isBase)
+  ClassWriter(Definition const& type, Headers const& headers, Uses& uses, bool isBase, bool isStreamed)
       : type_(type),
         headers_(headers),
         uses_(uses),
@@ -29,7 +29,8 @@ class ClassWriter {
         served_(type.of ? type.of->definition : nullptr),
         servedName_(type.ofName),
         number_(firstNumber(type)),
-        isBase_(isBase) {}
+        isBase_(isBase),
+        isStreamed_(isStreamed) {}
   ClassWriter(ClassWriter const& outer, Member const& each)
       : type_(outer.type_),
         headers_(outer.headers_),
@@ -89,6 +90,7 @@ class ClassWriter {
   void watcherTable(Member const& member, Letters letter);
   void hook(Member const& member);
   void row(Member const& member, std::string const& text);
+  std::string carrier(std::string const& remover) const;
   void form(std::string const& name, std::string const& parameterNames, std::string const& cast = "");
   void initialize(std::string const& text);
   void uses(TypeName const& type);
@@ -117,6 +119,7 @@ class ClassWriter {
   void moments();
   void constructor();
   void served();
+  std::string maker() const;
   void tables();
   void factory();
   std::string base() const;
@@ -130,6 +133,7 @@ class ClassWriter {
   std::string servedName_;
   int number_;  ///< of the next member
   bool isBase_ = false;
+  bool isStreamed_ = false;
   int row_ = 0;
   ClassWriter const* outer_ = nullptr;
   Member const* each_ = nullptr;

@@ -79,9 +79,11 @@ Files emit(Models const& models, Headers const& headers) {
     add(enumeration->place, headers.of(*enumeration), "", emitEnumeration(*enumeration));
   }
   auto const keyTypes = keys(models);
-  std::set<Definition const*> bases;
+  std::set<Definition const*> bases, streamed;
   for (auto const& definition : models.definitions) {
     if (definition->base) bases.insert(definition->base->definition);
+    if (!definition->streamed) continue;
+    for (auto const* type : lineage(*definition)) streamed.insert(type);
   }
   for (auto const& definition : models.definitions) {
     if (!definition->trace.empty())
@@ -90,7 +92,8 @@ Files emit(Models const& models, Headers const& headers) {
     bool const isValue = definition->kind == Definition::Kind::value;
     add(definition->place, headers.of(*definition), headers.notifieeOf(*definition),
         isValue ? emitValue(*definition, headers, keyTypes.contains(definition.get()))
-                : emitObject(*definition, headers, bases.contains(definition.get())));
+                : emitObject(*definition, headers, bases.contains(definition.get()),
+                             streamed.contains(definition.get())));
   }
   for (auto const& [file, source] : sources)
     files[file + ".cpp"] = sourceText(source, headers.beside(stem(file) + ".h"));

@@ -23,8 +23,8 @@ struct Emitted {
 
 Emitted emitEnumeration(Enumeration const& enumeration);
 Emitted emitValue(Definition const& value, Headers const& headers, bool isKey);
-/// A base's operations can be overridden.
-Emitted emitObject(Definition const& object, Headers const& headers, bool isBase);
+/// A base's operations can be overridden. The members of streamed types and their bases cross the stream.
+Emitted emitObject(Definition const& object, Headers const& headers, bool isBase, bool isStreamed);
 
 /// "namespace A::B {", the text, and the end.
 std::string inNamespace(std::vector<std::string> const& space, std::string text);

@@ -142,6 +142,14 @@ void ClassWriter::factory() {
              ") { return Vorl::create<" + name_ + ">(" + names(list, "", ", ") + "); }\n\n";
 }
 
+/// By which the stream makes a type.
+std::string ClassWriter::maker() const {
+  if (!type_.streamed) return "";
+  std::string const reader = ", &" + name_ + "::";
+  return "    .maker = &Vorl::NboAttrLog::maker<" + name_ + names(argumentsOf(type_), reader, reader) +
+         ">,\n";
+}
+
 void ClassWriter::tables() {
   Letters letter = {
       {'C', path_}, {'N', name_}, {'r', rows_}, {'f', forms_}, {'F', std::to_string(number_ - row_)}};
@@ -171,7 +179,7 @@ void ClassWriter::tables() {
                  "    .kind = Vorl::VorlType::Kind::$k,\n    .base = &$b::vorlType,\n    .first = $F,\n",
                  letter) +
              (rows_.empty() ? "" : "    .attributes = vorlAttributes,\n") +
-             (forms_.empty() ? "" : "    .forms = vorlForms,\n") + make + "};\n\n";
+             (forms_.empty() ? "" : "    .forms = vorlForms,\n") + make + maker() + "};\n\n";
 }
 
 void ClassWriter::write() {
@@ -261,12 +269,13 @@ class $C::Notifiee : public $C::NotifieeConst {
 
 }  // namespace
 
-Emitted emitObject(Definition const& object, Headers const& headers, bool isBase) {
+Emitted emitObject(Definition const& object, Headers const& headers, bool isBase, bool isStreamed) {
   Uses uses;
   uses.files = {"vorl/Members.h"};
   if (object.base) uses.files.push_back(headers.of(*object.base));
+  if (isStreamed) uses.sourceFiles = {"vorl/attrlog/Carrier.h"};
   if (!object.trace.empty()) uses.files.push_back("Trace/" + object.trace + ".h");
-  ClassWriter writer(object, headers, uses, isBase);
+  ClassWriter writer(object, headers, uses, isBase, isStreamed);
   writer.write();
 
   Emitted emitted;

@@ -105,7 +105,7 @@ template <auto member>
 constexpr auto walkOf = Walk<std::remove_const_t<typename MemberOf<decltype(member)>::Type>>::walk;
 
 template <auto member, auto hook>
-constexpr Attribute valueRow(AttributeId id, char const* name) {
+constexpr Attribute valueRow(AttributeId id, char const* name, NboAttrLog::Carrier const* carrier = nullptr) {
   using V = typename MemberOf<decltype(member)>::Type;
   return {.id = id,
           .name = name,
@@ -113,11 +113,13 @@ constexpr Attribute valueRow(AttributeId id, char const* name) {
           .value = &valueType<V>,
           .field = fieldOf<member>,
           .hook = callHook<hook>,
-          .walk = walkOf<member>};
+          .walk = walkOf<member>,
+          .carrier = carrier};
 }
 
 template <auto member, auto hook>
-constexpr Attribute valuesRow(AttributeId id, char const* name) {
+constexpr Attribute valuesRow(AttributeId id, char const* name,
+                              NboAttrLog::Carrier const* carrier = nullptr) {
   using Field = Collected<typename MemberOf<decltype(member)>::Type>;
   return {.id = id,
           .name = name,
@@ -126,7 +128,8 @@ constexpr Attribute valuesRow(AttributeId id, char const* name) {
           .key = &valueType<typename Field::Key>,
           .field = fieldOf<member>,
           .hook = callHook<hook>,
-          .walk = walkOf<member>};
+          .walk = walkOf<member>,
+          .carrier = carrier};
 }
 
 /// Given when the object is made: it never changes, so it has no hook.
@@ -143,7 +146,8 @@ constexpr Attribute fixedRow(AttributeId id, char const* name) {
 
 /// An object, or objects by key.
 template <Attribute::Kind kind, auto member, auto hook>
-constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& holds) {
+constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& holds,
+                              NboAttrLog::Carrier const* carrier = nullptr) {
   using Field = typename MemberOf<decltype(member)>::Type;
   using Kind = Attribute::Kind;
   Attribute row = {.id = id,
@@ -152,7 +156,8 @@ constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& 
                    .holds = &holds,
                    .field = fieldOf<member>,
                    .hook = callHook<hook>,
-                   .walk = walkOf<member>};
+                   .walk = walkOf<member>,
+                   .carrier = carrier};
   if constexpr (kind == Kind::child || kind == Kind::children) row.holding = &HoldingOf<Field>::owned;
   if constexpr (requires { typename Collected<Field>::Key; })
     row.key = &valueType<typename Collected<Field>::Key>;

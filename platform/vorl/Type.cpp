@@ -31,6 +31,12 @@ VorlType const* VorlType::find(String8 const& qualifiedName) {
   return found == registry().end() ? nullptr : found->second;
 }
 
+std::vector<VorlType const*> VorlType::all() {
+  std::vector<VorlType const*> types;
+  for (auto const& [name, type] : registry()) types.push_back(type);
+  return types;
+}
+
 Registration::Registration(std::span<VorlType const* const> types) {
   for (auto const* type : types) registry().emplace(type->qualifiedName, type);
 }

@@ -2,12 +2,18 @@
 
 #include <functional>
 #include <span>
+#include <vector>
 
 #include "vorl/Generic.h"
 #include "vorl/Notifiee.h"
 #include "vorl/ValueType.h"
 
 namespace Vorl {
+
+namespace NboAttrLog {
+struct Carrier;
+struct Maker;
+}  // namespace NboAttrLog
 
 /// How a member that holds objects is used whatever their type.
 struct Holding {
@@ -48,6 +54,7 @@ struct Attribute {
   using Visit = std::function<void(void const* key, void const* value, PtrInterface* object)>;
   /// Visits what the member holds; null for what holds nothing of its own.
   void (*walk)(void const* field, Visit const& visit) = nullptr;
+  NboAttrLog::Carrier const* carrier = nullptr;  ///< of what crosses the stream
 
   bool isWatcher() const { return kind == Kind::watcher || kind == Kind::watchers; }
 };
@@ -86,6 +93,7 @@ class VorlType {
   std::span<Form const> forms = {};
   Factory factory = {};
   std::span<Constant const> constants = {};
+  NboAttrLog::Maker const* maker = nullptr;  ///< of a streamed type
 
   bool isA(VorlType const& other) const;
 
@@ -103,6 +111,7 @@ class VorlType {
   AttributeId end() const { return first + AttributeId(attributes.size()); }
 
   static VorlType const* find(String8 const& qualifiedName);
+  static std::vector<VorlType const*> all();
 };
 
 /// Makes the types of a model known by name when the library is loaded.

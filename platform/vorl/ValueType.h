@@ -45,7 +45,12 @@ struct ValueType {
   String8 (*text)(void const* value);
   void (*write)(NboAttrLog::Out& out, void const* value);
   void (*read)(NboAttrLog::In& in, void* value);
+  bool isText;
+  U32 fixedSize;  ///< on the wire, of flags and unsigned numbers; 0 for all else
 };
+
+template <class V>
+constexpr bool hasFixedSize = std::is_unsigned_v<V> && sizeof(V) <= sizeof(U32);
 
 template <class V>
 inline constexpr ValueType valueType = {
@@ -60,6 +65,8 @@ inline constexpr ValueType valueType = {
     [](void const* value) { return plainText(*static_cast<V const*>(value)); },
     [](NboAttrLog::Out& out, void const* value) { out << *static_cast<V const*>(value); },
     [](NboAttrLog::In& in, void* value) { in >> *static_cast<V*>(value); },
+    std::is_same_v<V, String8>,
+    hasFixedSize<V> ? sizeof(V) : 0,
 };
 
 }  // namespace Vorl

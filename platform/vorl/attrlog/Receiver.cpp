@@ -1,0 +1,263 @@
+#include "vorl/attrlog/Receiver.h"
+
+#include <algorithm>
+
+#include "vorl/Trace.h"
+#include "vorl/attrlog/Carrier.h"
+
+namespace Vorl::NboAttrLog {
+
+namespace {
+
+using Kind = Attribute::Kind;
+
+TraceHandle trace("NboAttrLogIn");
+
+constexpr std::size_t lengthSize = 4, idSize = 8;
+
+void need(bool isRight, char const* what) {
+  if (!isRight) throwRangeException(what);
+}
+
+bool isObject(Attribute const& attribute) {
+  return attribute.kind == Kind::child || attribute.kind == Kind::children;
+}
+
+PtrInterface* objectUnder(PtrInterface& owner, Attribute const& attribute, std::string_view key) {
+  auto const* const found = attribute.carrier->find(attribute.field(owner), key);
+  return found ? attribute.carrier->object(found) : nullptr;
+}
+
+/// Calls with the attribute and key of each entry that can be removed.
+template <class Call>
+void forEachEntry(PtrInterface& entity, Call const& call) {
+  entity.fwkType().forEachAttribute([&](Attribute const& attribute) {
+    if (!attribute.carrier) return;
+    std::string key;
+    if (attribute.kind == Kind::child && objectUnder(entity, attribute, key)) call(attribute, key);
+    auto const next = attribute.carrier->next;
+    while (next && next(attribute.field(entity), key)) call(attribute, key);
+  });
+}
+
+Ptr<Dir> asDir(Ptr<Entity> const& entity) {
+  return entity && entity->fwkType().isA(Dir::vorlType) ? static_cast<Dir*>(entity.get()) : nullptr;
+}
+
+String8 argumentsOf(PtrInterface const& entity) {
+  String8 arguments;
+  Out out(arguments);
+  entity.fwkType().maker->write(out, entity);
+  return arguments;
+}
+
+bool isAlike(PtrInterface const& a, PtrInterface const& b) {
+  return &a.fwkType() == &b.fwkType() && argumentsOf(a) == argumentsOf(b);
+}
+
+}  // namespace
+
+Receiver::Receiver(Ptr<Dir> const& root, std::vector<String8> const& types) : root_(root), types_(types) {
+  for (auto const& [name, entity] : root->entityPtrIterator()) {
+    auto const dir = asDir(entity);
+    if (!dir) {
+      trees_[{"", name}] = false;
+      continue;
+    }
+    for (auto const& entry : dir->entityPtrIterator()) trees_[{name, entry.key}] = false;
+  }
+}
+
+void Receiver::take(std::string_view bytes) {
+  auto const skipped = std::min(skipped_, bytes.size());
+  skipped_ -= skipped;
+  bytes_ += bytes.substr(skipped);
+  std::string_view rest = bytes_;
+  while (rest.size() >= lengthSize && !isStopped_) {
+    std::size_t const length = In(rest).number(lengthSize);
+    std::size_t const arrived = std::min(length, rest.size() - lengthSize);
+    if (length > frameLimit) {
+      trace(0, "a frame of ", length, " bytes skipped");
+      skipped_ = length - arrived;
+    } else if (arrived < length) {
+      break;
+    } else {
+      handle(rest.substr(lengthSize, length));
+    }
+    rest.remove_prefix(lengthSize + arrived);
+  }
+  bytes_.erase(0, bytes_.size() - rest.size());
+}
+
+void Receiver::handle(std::string_view frame) {
+  try {
+    auto const header = readHeader(frame);
+    header.entity ? handleEntity(header, frame) : handleTree(header, frame);
+  } catch (std::exception const& exception) {
+    trace(0, "message skipped: ", printable(exception.what()));
+  }
+}
+
+// Trees
+
+void Receiver::handleTree(Header const& header, std::string_view payload) {
+  if (header.attribute == Header::trees) return mount(payload);
+  if (header.attribute == -Header::trees) {
+    In in(payload);
+    auto const directory = nextValue<Name>(in);
+    return unmount({directory, nextValue<Name>(in)});
+  }
+  need(header.kind == Header::endOfCollections, "no message of the trees");
+  auto const trees = trees_;
+  for (auto const& [place, isConfirmed] : trees) {
+    if (!isConfirmed) unmount(place);
+  }
+  isComplete_ = true;
+}
+
+void Receiver::mount(std::string_view payload) {
+  U32 const number = takeNumber(payload);
+  In in(payload);
+  auto const typeName = nextValue<String8>(in);
+  auto const directoryName = nextValue<Name>(in);
+  auto const* const type = VorlType::find(typeName);
+  need(type && type->maker && std::ranges::count(types_, typeName), "a tree of a type that is not accepted");
+
+  auto const made = type->maker->make(in);
+  Ptr<Entity> tree = static_cast<Entity*>(made.get());
+  TreePlace const place = {directoryName, tree->name()};
+  need(!tree->name().empty() && tree->name().size() <= nameLimit && directoryName.size() <= nameLimit,
+       "a tree without a proper name");
+  need(trees_.contains(place) || trees_.size() < treeLimit, "too many trees");
+
+  auto const dir = directory(directoryName);
+  auto const held = dir->entityPtr(tree->name());
+  need(!asDir(held), "a tree in the place of a directory");
+  bool const isKept = held && isAlike(*held, *tree);
+  if (isKept) tree = held;
+  trees_[place] = true;
+  dir->entityPtrIs(tree);
+  follow(number, tree, isKept);
+}
+
+void Receiver::unmount(TreePlace const& place) {
+  if (trees_.erase(place)) directory(place.first)->entityPtrDel(place.second);
+}
+
+Ptr<Dir> Receiver::directory(Name const& name) {
+  if (name.empty()) return root_;
+  auto const held = root_->entityPtr(name);
+  if (!held) root_->entityPtrIs(dirFactory(name));
+  auto const dir = asDir(root_->entityPtr(name));
+  need(bool(dir), "a directory in the place of a tree");
+  return dir;
+}
+
+// Entities
+
+void Receiver::handleEntity(Header const& header, std::string_view payload) {
+  auto const found = copies_.find(header.entity);
+  Ptr<PtrInterface> const entity = found == copies_.end() ? nullptr : found->second.entity.get();
+  need(bool(entity), "no such entity");
+  auto& copy = found->second;
+  if (header.kind == Header::endOfCollections) return removeUnconfirmed(copy, *entity);
+
+  auto const* const attribute = entity->fwkType().attribute(std::abs(header.attribute));
+  need(attribute && attribute->carrier, "no such attribute");
+  auto const& carrier = *attribute->carrier;
+  String8 const key = payload.substr(0, carrier.keySize(payload));
+  if (header.attribute > 0) {
+    set(*entity, *attribute, header, payload);
+  } else {
+    need(carrier.remove, "nothing to remove");
+    In in(payload);
+    carrier.remove(*entity, in);
+  }
+  copy.unconfirmed.erase({attribute->id, key});
+}
+
+void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const& header,
+                   std::string_view payload) {
+  need(isObject(attribute) == (header.kind == Header::creation), "another kind of message than expected");
+  if (isObject(attribute)) return create(owner, attribute, payload);
+  if (attribute.kind == Kind::reference) return refer(owner, attribute, payload);
+  if (attribute.kind == Kind::value && attribute.value->isText)
+    return takePiece(owner, attribute, header.entity, payload);
+  In in(payload);
+  attribute.carrier->set(owner, in);
+}
+
+void Receiver::create(PtrInterface& owner, Attribute const& attribute, std::string_view payload) {
+  auto const& carrier = *attribute.carrier;
+  U32 const number = takeNumber(payload);
+  Ptr<PtrInterface> const former = objectUnder(owner, attribute, payload);
+  In in(payload), again(payload), key(payload);
+  Ptr<PtrInterface> entity;
+  try {
+    entity = carrier.set(owner, in);
+  } catch (NameInUseException const&) {
+    carrier.remove(owner, key);
+    entity = carrier.set(owner, again);
+  }
+  follow(number, entity, entity == former);
+}
+
+void Receiver::refer(PtrInterface& owner, Attribute const& attribute, std::string_view payload) {
+  In in(payload);
+  auto const found = copies_.find(nextValue<U64>(in) >> 32);
+  Ptr<PtrInterface> const object = found == copies_.end() ? nullptr : found->second.entity.get();
+  need(!object || object->fwkType().isA(*attribute.holds), "Entity is the wrong type");
+  attribute.carrier->refer(owner, object.get());
+}
+
+void Receiver::takePiece(PtrInterface& owner, Attribute const& attribute, U32 entity,
+                         std::string_view payload) {
+  In in(payload);
+  auto const size = nextValue<U32>(in);
+  auto const offset = nextValue<U32>(in);
+  auto const piece = in.raw(in.size());
+  if (offset == 0) text_ = {entity, attribute.id, size, {}};
+  bool const isNext = text_.entity == entity && text_.attribute == attribute.id && text_.size == size &&
+                      text_.arrived.size() == offset;
+  need(isNext && size <= textLimit && piece.size() <= size - offset, "a piece of text that does not fit");
+  text_.arrived += piece;
+  if (text_.arrived.size() < size) return;
+
+  std::string whole;
+  Out out(whole);
+  out << std::exchange(text_, {}).arrived;
+  In text(whole);
+  attribute.carrier->set(owner, text);
+}
+
+void Receiver::removeUnconfirmed(Copy& copy, PtrInterface& entity) {
+  for (auto const& [id, key] : std::exchange(copy.unconfirmed, {})) {
+    In in(key);
+    entity.fwkType().attribute(id)->carrier->remove(entity, in);
+  }
+}
+
+U32 Receiver::takeNumber(std::string_view& payload) {
+  need(payload.size() >= idSize, "no id");
+  In id(payload.substr(payload.size() - idSize));
+  payload.remove_suffix(idSize);
+  U32 const number = readId(id);
+  need(number > last_, "an id that is taken");
+  if (copies_.size() >= sweepAt_) {
+    std::erase_if(copies_, [](auto const& entry) { return !entry.second.entity.get(); });
+    sweepAt_ = std::clamp(2 * copies_.size(), std::size_t(1024), entityLimit);
+  }
+  need(copies_.size() < entityLimit, "too many entities");
+  return last_ = number;
+}
+
+void Receiver::follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept) {
+  auto& copy = copies_[number];
+  copy.entity = entity;
+  if (!isKept) return;
+  forEachEntry(*entity, [&](Attribute const& attribute, std::string const& key) {
+    copy.unconfirmed.emplace(attribute.id, key);
+  });
+}
+
+}  // namespace Vorl::NboAttrLog

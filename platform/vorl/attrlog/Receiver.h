@@ -1,0 +1,77 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "Vorl/Dir.h"
+#include "vorl/attrlog/Message.h"
+#include "vorl/attrlog/Trees.h"
+
+namespace Vorl::NboAttrLog {
+
+/// Builds copies of the peer's trees from what arrives over one connection, whatever that is: a message that
+/// can't be read or does not fit is traced and skipped. Nothing but the copies is ever changed.
+class Receiver {
+ public:
+  static constexpr std::size_t treeLimit = 256, nameLimit = 255, entityLimit = 1 << 20;
+
+  /// Copies that the root holds from a former connection are brought up to date. The peer may announce trees
+  /// of the types named.
+  Receiver(Ptr<Dir> const& root, std::vector<String8> const& types);
+
+  /// Bytes as they arrive, cut anywhere.
+  void take(std::string_view bytes);
+  /// Takes nothing any more.
+  void stop() { isStopped_ = true; }
+  /// Whether all that the peer had published when it connected has arrived.
+  bool isComplete() const { return isComplete_; }
+
+ private:
+  struct Copy {
+    Weak<PtrInterface> entity;
+    /// Entries that a former connection left, by attribute and key.
+    std::set<std::pair<AttributeId, std::string>> unconfirmed;
+  };
+  /// A text that arrives in pieces.
+  struct Text {
+    U32 entity;
+    AttributeId attribute;
+    U32 size;
+    String8 arrived;
+  };
+
+  void handle(std::string_view frame);
+
+  void handleTree(Header const& header, std::string_view payload);
+  void mount(std::string_view payload);
+  void unmount(TreePlace const& place);
+  Ptr<Dir> directory(Name const& name);
+
+  void handleEntity(Header const& header, std::string_view payload);
+  void set(PtrInterface& owner, Attribute const& attribute, Header const& header, std::string_view payload);
+  void create(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
+  void refer(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
+  void takePiece(PtrInterface& owner, Attribute const& attribute, U32 entity, std::string_view payload);
+  void removeUnconfirmed(Copy& copy, PtrInterface& entity);
+
+  /// Takes the number of a new entity off the end of a message.
+  U32 takeNumber(std::string_view& payload);
+  void follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept);
+
+  Ptr<Dir> const root_;
+  std::vector<String8> const types_;
+  std::map<TreePlace, bool> trees_;  ///< all that are mounted, and whether this connection announced them
+  std::unordered_map<U32, Copy> copies_;
+  std::size_t sweepAt_ = 1024;  ///< number of copies at which those that are gone are looked for
+  U32 last_ = 0;                ///< number of the latest entity
+  Text text_ = {};
+
+  std::string bytes_;        ///< of a frame that has not arrived whole
+  std::size_t skipped_ = 0;  ///< still to come of one that is too long
+  bool isComplete_ = false;
+  bool isStopped_ = false;
+};
+
+}  // namespace Vorl::NboAttrLog

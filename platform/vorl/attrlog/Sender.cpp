@@ -1,0 +1,303 @@
+#include "vorl/attrlog/Sender.h"
+
+#include <algorithm>
+
+#include "vorl/Trace.h"
+#include "vorl/Type.h"
+#include "vorl/attrlog/Carrier.h"
+
+namespace Vorl::NboAttrLog {
+
+namespace {
+
+using Kind = Attribute::Kind;
+
+TraceHandle trace("NboAttrLogOut");
+
+bool isObject(Attribute const& attribute) {
+  return attribute.kind == Kind::child || attribute.kind == Kind::children;
+}
+
+/// What vouches for something, or announces it, goes out after it: values after objects.
+int order(Attribute const* attribute) {
+  if (isObject(*attribute)) return 0;
+  return attribute->kind == Kind::values ? 1 : 2;
+}
+
+}  // namespace
+
+/// Hears of an entity that the peer has a copy of.
+class Sender::Adapter : public Entity::NotifieeConst {
+ public:
+  Adapter(Sender& sender, Entity& entity, U32 number, Ptr<Adapter> const& above)
+      : entity(&entity), number(number), above(above), sender_(sender) {
+    isWeakReferenceIs(true);
+    isRegisteredNotifieeIs(true);
+    notifierIs(&entity);
+  }
+
+  bool isStreamAdapter() const override { return true; }
+  void onAttribute(Attribute const& attribute, void const* key) override {
+    if (attribute.carrier) return sender_.changed(*this, attribute, key);
+    Entity::NotifieeConst::onAttribute(attribute, key);
+  }
+  void onZeroReferences() override {
+    Ptr<Adapter> const self(this);
+    sender_.adapters_.erase(entity);
+    leave();
+  }
+  void leave() {
+    entity = nullptr;
+    notifierIs(nullptr);
+  }
+
+  /// Whether the entity still stands in its tree.
+  bool isPublished() const {
+    auto const* at = this;
+    for (; at->entity && at->above; at = at->above.get()) {
+      if (at->entity->parent() != at->above->entity) return false;
+    }
+    return at->entity;
+  }
+  bool isPartOf(Entity const* tree) const {
+    auto const* at = this;
+    while (at->above) at = at->above.get();
+    return at->entity == tree;
+  }
+
+  /// Something below changed again while it waited: it moved from one place to the other, and the values that
+  /// were changed in between go behind it.
+  void hasMoved(U64 from, U64 to) {
+    movedFrom_ = from > movedTo_ ? from : std::min(from, movedFrom_);
+    movedTo_ = to;
+  }
+  bool isOvertaking(U64 since) const { return movedFrom_ < since && since < movedTo_; }
+
+  Entity* entity;  ///< null once it is gone or withdrawn
+  U32 const number;
+  Ptr<Adapter> const above;
+  Frame* frame = nullptr;  ///< while it is being sent whole
+
+ private:
+  Sender& sender_;
+  U64 movedFrom_ = 0, movedTo_ = 0;
+};
+
+bool Sender::Frame::isAhead(Attribute const& attribute) const {
+  bool const isBegun = !key.empty() && (*plan)[next] == &attribute;
+  return !isBegun && std::find(plan->begin() + next, plan->end(), &attribute) != plan->end();
+}
+
+Sender::Sender(Connection& connection, Trees const& trees) : connection_(connection), trees_(trees) {
+  frames_.emplace_back();
+  for (auto const& [place, tree] : trees) treeChanged(place, nullptr);
+  wait({}, nullptr, {});
+}
+
+Sender::~Sender() {
+  for (auto const& [entity, adapter] : adapters_) adapter->leave();
+}
+
+void Sender::run() {
+  while (hasRoom() && step()) {
+  }
+  flush();
+}
+
+bool Sender::hasRoom() {
+  if (output_.size() + frameLimit > highWater) flush();
+  return output_.size() + frameLimit <= highWater;
+}
+
+void Sender::flush() { output_.erase(0, connection_.send(output_)); }
+
+bool Sender::waits() const { return text_ || frames_.size() > 1 || !frames_.front().changes.empty(); }
+
+void Sender::treeChanged(TreePlace const& place, Entity const* former) {
+  std::vector<Ptr<Adapter>> gone;
+  for (auto const& [entity, adapter] : adapters_) {
+    if (former && adapter->isPartOf(former)) gone.push_back(adapter);
+  }
+  for (auto const& adapter : gone) {
+    adapters_.erase(adapter->entity);
+    adapter->leave();
+  }
+  std::string key;
+  Out out(key);
+  out << place.first << place.second;
+  wait({}, nullptr, key);
+}
+
+void Sender::changed(Adapter& adapter, Attribute const& attribute, void const* key) {
+  if (!adapter.isPublished() || (adapter.frame && adapter.frame->isAhead(attribute))) return;
+  std::string bytes;
+  if (key) {
+    Out out(bytes);
+    attribute.key->write(out, key);
+  }
+  if (!waits() && hasRoom()) return writeChange(adapter, attribute, bytes);
+  wait(&adapter, &attribute, bytes);
+}
+
+void Sender::wait(Ptr<Adapter> const& adapter, Attribute const* attribute, std::string const& key) {
+  auto& changes = frameOf(adapter.get()).changes;
+  auto const [place, isNew] = places_.try_emplace({adapter.get(), attribute, key});
+  U64 const now = ++changes_;
+  if (isNew) {
+    place->second = changes.insert(changes.end(), {adapter, attribute, key, now});
+    return;
+  }
+  auto& since = place->second->since;
+  if (adapter) {
+    for (auto* above = adapter->above.get(); above; above = above->above.get()) above->hasMoved(since, now);
+  }
+  changes.splice(changes.end(), changes, place->second);
+  since = now;
+}
+
+/// Changes wait with the nearest entity around them that is being sent.
+Sender::Frame& Sender::frameOf(Adapter const* adapter) {
+  for (; adapter; adapter = adapter->above.get()) {
+    if (adapter->frame) return *adapter->frame;
+  }
+  return frames_.front();
+}
+
+bool Sender::step() {
+  if (text_) return writePiece(), true;
+  auto& frame = frames_.back();
+  if (!frame.changes.empty()) return nextChange(frame), true;
+  if (!frame.adapter) return false;
+  if (frame.adapter->isPublished() && frame.next < frame.plan->size()) return nextMember(frame), true;
+  frame.adapter->frame = nullptr;
+  frames_.pop_back();
+  return true;
+}
+
+void Sender::nextChange(Frame& frame) {
+  auto const [adapter, attribute, key, since] = frame.changes.front();
+  if (adapter && adapter->isOvertaking(since)) return wait(adapter, attribute, key);
+  places_.erase({adapter.get(), attribute, key});
+  frame.changes.pop_front();
+  if (!adapter) return writeTree(key);
+  if (adapter->isPublished()) writeChange(*adapter, *attribute, key);
+}
+
+void Sender::nextMember(Frame& frame) {
+  auto& adapter = *frame.adapter;
+  auto const* const attribute = (*frame.plan)[frame.next];
+  if (!attribute) {
+    ++frame.next;
+    return write({adapter.number, 0, 0, Header::endOfCollections}, [](Out&) {});
+  }
+  auto const next = attribute->carrier->next;
+  if (next && next(attribute->field(*adapter.entity), frame.key)) {
+    return write(adapter, *attribute, frame.key);
+  }
+  frame.key.clear();
+  ++frame.next;
+  if (!next) write(adapter, *attribute, {});
+}
+
+/// An object that was replaced goes first: the peer's copy is another one too.
+void Sender::writeChange(Adapter& adapter, Attribute const& attribute, std::string const& key) {
+  if (isObject(attribute)) {
+    write({adapter.number, -attribute.id}, [&](Out& out) { out.raw(key); });
+  }
+  write(adapter, attribute, key);
+}
+
+void Sender::write(Adapter& adapter, Attribute const& attribute, std::string const& key) {
+  auto const& carrier = *attribute.carrier;
+  auto const* const found = carrier.find(attribute.field(*adapter.entity), key);
+  if (isObject(attribute)) return writeObject(adapter, attribute, found ? carrier.object(found) : nullptr);
+  if (!found) return write({adapter.number, -attribute.id}, [&](Out& out) { out.raw(key); });
+  if (attribute.kind == Kind::reference) {
+    auto const target = adapters_.find(static_cast<Entity const*>(carrier.object(found)));
+    bool const isKnown = target != adapters_.end() && target->second->isPublished();
+    return write({adapter.number, attribute.id},
+                 [&](Out& out) { out << (isKnown ? U64{target->second->number} << 32 | 1 : U64{0}); });
+  }
+  if (attribute.kind == Kind::value && attribute.value->isText) {
+    text_ = {adapter.number, attribute.id, *static_cast<String8 const*>(found)};
+    return writePiece();
+  }
+  U32 const fixedSize = key.empty() ? attribute.value->fixedSize : 0;
+  write({adapter.number, attribute.id, fixedSize}, [&](Out& out) {
+    out.raw(key);
+    attribute.value->write(out, found);
+  });
+}
+
+void Sender::writeObject(Adapter& adapter, Attribute const& attribute, PtrInterface* object) {
+  auto* const entity = static_cast<Entity*>(object);
+  if (!entity || adapters_.contains(entity)) return;
+  U32 const number = follow(*entity, &adapter);
+  write({adapter.number, attribute.id, 0, Header::creation}, [&](Out& out) {
+    entity->fwkType().maker->write(out, *entity);
+    writeId(out, number);
+  });
+}
+
+/// Without a place, everything that was published has been sent.
+void Sender::writeTree(std::string const& place) {
+  if (place.empty()) return write({0, 0, 0, Header::endOfCollections}, [](Out&) {});
+  In in(place);
+  String8 directory, name;
+  in >> directory >> name;
+  auto const found = trees_.find({directory, name});
+  if (found == trees_.end()) return write({0, -Header::trees}, [&](Out& out) { out.raw(place); });
+  auto& tree = *found->second;
+  if (adapters_.contains(&tree)) return;
+  U32 const number = follow(tree, {});
+  write({0, Header::trees}, [&](Out& out) {
+    auto const& type = tree.fwkType();
+    out << String8(type.qualifiedName) << directory;
+    type.maker->write(out, tree);
+    writeId(out, number);
+  });
+}
+
+void Sender::writePiece() {
+  auto& [entity, attribute, text, sent] = *text_;
+  auto const piece = std::string_view(text).substr(sent, pieceLimit);
+  write({entity, attribute}, [&](Out& out) {
+    out << U32(text.size()) << U32(sent);
+    out.raw(piece);
+  });
+  sent += piece.size();
+  if (sent == text.size()) text_.reset();
+}
+
+template <class Payload>
+void Sender::write(Header const& header, Payload const& payload) {
+  try {
+    payload(message_.begin(header));
+    output_ += message_.end();
+  } catch (RangeException const& exception) {
+    trace(0, "entity ", header.entity, ", attribute ", header.attribute, " left out: ", exception.what());
+  }
+}
+
+/// Hears of an entity from now on, and has it sent whole.
+U32 Sender::follow(Entity& entity, Ptr<Adapter> const& above) {
+  auto const adapter = Ptr<Adapter>::adopted(new Adapter(*this, entity, ++entities_, above));
+  adapters_.emplace(&entity, adapter);
+  adapter->frame = &frames_.emplace_back(Frame{adapter, &planOf(entity.fwkType())});
+  return adapter->number;
+}
+
+Sender::Plan const& Sender::planOf(VorlType const& type) {
+  auto const [found, isNew] = plans_.try_emplace(&type);
+  auto& plan = found->second;
+  if (!isNew) return plan;
+  type.forEachAttribute([&](Attribute const& attribute) {
+    if (attribute.carrier) plan.push_back(&attribute);
+  });
+  std::ranges::stable_sort(plan, {}, order);
+  auto const values = std::ranges::find(plan, 2, order);
+  if (values != plan.begin()) plan.insert(values, nullptr);
+  return plan;
+}
+
+}  // namespace Vorl::NboAttrLog

@@ -1,0 +1,109 @@
+#pragma once
+
+#include <list>
+#include <map>
+#include <optional>
+#include <tuple>
+#include <unordered_map>
+#include <vector>
+
+#include "vorl/Entity.h"
+#include "vorl/attrlog/Connection.h"
+#include "vorl/attrlog/Message.h"
+#include "vorl/attrlog/Trees.h"
+
+namespace Vorl::NboAttrLog {
+
+/// Keeps the peer's copies of the published trees equal to them, over one connection.
+///
+/// A change is written at once. When something waits already, it waits too, once, and goes out with the value
+/// that it then has. Nothing overtakes: a change goes behind all that was changed before, an entity's values
+/// behind all that stands below it, and what was changed again takes those values along.
+class Sender {
+ public:
+  /// No more is held for the connection.
+  static constexpr std::size_t highWater = 4 * frameLimit;
+
+  Sender(Connection& connection, Trees const& trees);
+  ~Sender();
+  Sender(Sender const&) = delete;
+
+  /// Writes what waits, as far as the connection takes it.
+  void run();
+  bool isDone() const { return !waits() && output_.empty(); }
+  /// False when so much waits that a full send is less.
+  bool keepsUp() const { return places_.size() < waitingLimit; }
+
+  /// A tree was published or withdrawn there; the former one is null when there was none.
+  void treeChanged(TreePlace const& place, Entity const* former);
+
+ private:
+  class Adapter;
+  static constexpr std::size_t waitingLimit = 1'000'000;
+
+  /// Something of an entity that changed and waits. Without an attribute it is a tree, by its place.
+  struct Change {
+    Ptr<Adapter> adapter;
+    Attribute const* attribute;
+    std::string key;
+    U64 since;
+  };
+  /// The order in which an entity's members are sent. Null stands for the end of the collections.
+  using Plan = std::vector<Attribute const*>;
+  /// An entity that is being sent whole. What changes below it meanwhile is written before it goes on.
+  struct Frame {
+    Ptr<Adapter> adapter;
+    Plan const* plan = nullptr;
+    std::size_t next = 0;
+    std::string key = {};  ///< the last one sent of a collection
+    std::list<Change> changes = {};
+
+    bool isAhead(Attribute const& attribute) const;
+  };
+  /// A text that is being sent in pieces.
+  struct Text {
+    U32 entity;
+    AttributeId attribute;
+    String8 text;
+    std::size_t sent = 0;
+  };
+
+  void changed(Adapter& adapter, Attribute const& attribute, void const* key);
+  void wait(Ptr<Adapter> const& adapter, Attribute const* attribute, std::string const& key);
+  bool waits() const;
+
+  /// Writes one message, or finds that there is nothing to write. False when nothing waits.
+  bool step();
+  void nextChange(Frame& frame);
+  void nextMember(Frame& frame);
+
+  void writeChange(Adapter& adapter, Attribute const& attribute, std::string const& key);
+  void write(Adapter& adapter, Attribute const& attribute, std::string const& key);
+  void writeObject(Adapter& adapter, Attribute const& attribute, PtrInterface* object);
+  void writeTree(std::string const& place);
+  void writePiece();
+  template <class Payload>
+  void write(Header const& header, Payload const& payload);
+
+  U32 follow(Entity& entity, Ptr<Adapter> const& above);
+  Plan const& planOf(VorlType const& type);
+  Frame& frameOf(Adapter const* adapter);
+  bool hasRoom();
+  void flush();
+
+  Connection& connection_;
+  Trees const& trees_;
+  Message message_;
+  std::string output_;  ///< that the connection has not taken yet
+
+  std::unordered_map<Entity const*, Ptr<Adapter>> adapters_;
+  std::unordered_map<VorlType const*, Plan> plans_;
+  U32 entities_ = 0;  ///< how many were announced, each with the next number
+
+  std::list<Frame> frames_;  ///< each entity in front of what it is part of; behind all, the trees
+  std::optional<Text> text_;
+  std::map<std::tuple<Adapter*, Attribute const*, std::string>, std::list<Change>::iterator> places_;
+  U64 changes_ = 0;
+};
+
+}  // namespace Vorl::NboAttrLog
