@@ -1,0 +1,72 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "host/Interfaces.h"
+#include "obrit/EthAddr.h"
+#include "vorl/Entity.h"
+#include "vorl/Generic.h"
+#include "vorl/attrlog/Stream.h"
+
+namespace Host {
+
+enum class When;
+
+/// A switch: its state database, its agent, and the stream to its peer. It knows the agent by the names of
+/// types and members only; Policy.cpp tells what it does with it.
+class Switch {
+ public:
+  using Object = Vorl::Ptr<Vorl::PtrInterface>;
+
+  /// Loads the agent's library, which stands beside the program, for all switches of the process.
+  static void loadAgent();
+
+  /// Of two switches the one with the lower address becomes the primary.
+  explicit Switch(Obrit::EthAddr const& address);
+  ~Switch();
+
+  /// An entity of the state database, made when it is first asked for. The name tells those of one type
+  /// apart.
+  Object local(Vorl::String8 const& type, Vorl::String8 const& name = {});
+  template <class T>
+  Vorl::Ptr<T> local(Vorl::String8 const& name = {}) {
+    return static_cast<T*>(local(T::_fwkType().qualifiedName, name).get());
+  }
+  /// A tree that the peer gets to see. All are made while the switch starts.
+  Object published(Vorl::String8 const& type);
+  /// The peer's tree as it was mounted last; null before.
+  Object mounted(Vorl::String8 const& type) const;
+  Vorl::Ptr<Vorl::Dir> const& peerRoot() const { return peerRoot_; }
+  /// What stands in a slot of the agent's root or, behind a dot, in a member of that.
+  Vorl::Generic slot(Vorl::String8 const& path) const;
+
+  Interfaces& interfaces() { return interfaces_; }
+  Vorl::NboAttrLog::Stream& stream() { return *stream_; }
+
+  void connectionIs(std::unique_ptr<Vorl::NboAttrLog::Connection> connection);
+  /// Moves what waits for the connection or on it. To be called after other work and when the connection is
+  /// ready.
+  void run();
+
+ private:
+  enum class Peer { away, arriving, mounted };
+
+  void follow(When when);
+  void peerIs(Peer peer);
+  void meetPeer();
+  void losePeer();
+
+  Obrit::EthAddr const address_;
+  std::map<std::pair<Vorl::String8, Vorl::String8>, Object> local_;
+  std::map<Vorl::String8, Object> published_;
+  Interfaces interfaces_;
+  Object root_;
+  std::map<Vorl::String8, Object> slots_;
+  std::unique_ptr<Vorl::NboAttrLog::Stream> stream_;
+  Peer peer_ = Peer::away;
+  Vorl::Ptr<Vorl::Dir> arriving_;
+  Vorl::Ptr<Vorl::Dir> peerRoot_;
+};
+
+}  // namespace Host
