@@ -1,64 +1,106 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "Garden/Weeder.h"
+#include "fesk/Pass.h"
 #include "vorl/ManualTime.h"
-#include "vorl/Now.h"
 
 namespace Garden {
 
 namespace {
 
-std::function<void()> onPull;
+using Vorl::String8;
+
+constexpr auto limitVariable = "WEEDS_PER_PASS";
+
+std::function<bool()> isReady;
+std::function<void(String8 const&)> onPull;
+
+struct BacklogTest : testing::Test {
+  BacklogTest() {
+    isReady = [] { return true; };
+  }
+  ~BacklogTest() override { unsetenv(limitVariable); }
+
+  void add(int weeds) {
+    for (int weed = 0; weed < weeds; ++weed) weeder->backlogIs(std::to_string(weed), true);
+    weeder->vorlClock().timeMinIs(0.0);
+  }
+
+  Vorl::ManualTime time{100.0};
+  Vorl::Ptr<Weeder> weeder = weederFactory(Vorl::activityManager().clock());
+};
 
 }  // namespace
 
-U64 Weeder::backlogSize() { return weeds(); }
+U64 Weeder::backlogSize() { return backlogs(); }
 
 U64 Weeder::processBacklog(Vorl::Seconds startTime) {
-  U64 pulled = 0;
-  while (isReady() && weeds() > 0 && Vorl::now() < startTime + backlogQuantum()) {
-    pull();
-    ++pulled;
-  }
-  return pulled;
+  if (!isReady()) return 0;
+  return Fesk::passOver(*this, startTime, Fesk::passLimit(limitVariable), Trace::Garden, onPull);
 }
 
-void Weeder::pull() {
-  onPull();
-  weedsIs(weeds() - 1);
-}
-
-TEST(Backlog, isWorkedOffInPasses) {
-  Vorl::ManualTime time(100.0);
-  onPull = [&] { time.nowIs(time.now() + 0.004); };
-  auto const weeder = weederFactory(Vorl::activityManager().clock());
-  auto const add = [&](U64 weeds) {
-    weeder->weedsIs(weeder->weeds() + weeds);
-    weeder->updatesSeenInc(weeds);
-    weeder->vorlClock().timeMinIs(0.0);
+TEST_F(BacklogTest, isWorkedOffInPasses) {
+  std::vector<String8> pulled;
+  onPull = [&](String8 const& weed) {
+    pulled.push_back(weed);
+    time.nowIs(time.now() + 0.004);
   };
   add(7);
+  std::vector<String8> order;
+  for (auto const& [weed, isThere] : weeder->backlogIterator()) order.push_back(weed);
   EXPECT_EQ(weeder->dispatchCount(), 0u) << "never inside the call that asks";
   time.runUntil(100.5);
-  EXPECT_EQ(weeder->weeds(), 0u);
+  EXPECT_EQ(pulled, order) << "each pass goes on where the last one stopped";
   EXPECT_EQ(weeder->dispatchCount(), 3u);
   EXPECT_EQ(weeder->updatesProcessed(), 7u);
   EXPECT_EQ(weeder->yieldBeforeFinishingCount(), 2u);
   EXPECT_NEAR(weeder->timeUsed(), 0.028, 1e-9);
 
-  weeder->isReadyIs(false);
+  isReady = [] { return false; };
   add(1);
   time.runUntil(101.0);
-  EXPECT_EQ(weeder->weeds(), 1u);
+  EXPECT_EQ(weeder->backlogs(), 1u);
   EXPECT_LE(weeder->dispatchCount(), 60u) << "one that isn't ready is asked once in a while";
 
-  weeder->isReadyIs(true);
-  onPull = [] { throw Vorl::RangeException("thorns"); };
+  isReady = []() -> bool { throw Vorl::RangeException("rain"); };
   time.runUntil(101.1);
-  EXPECT_EQ(weeder->weeds(), 1u);
-  onPull = [] {};
+  EXPECT_EQ(weeder->backlogs(), 1u);
+  isReady = [] { return true; };
   time.runUntil(101.2);
-  EXPECT_EQ(weeder->weeds(), 0u) << "a pass that failed is followed by another";
+  EXPECT_EQ(weeder->backlogs(), 0u) << "a pass that failed is followed by another";
+}
+
+TEST_F(BacklogTest, goesAroundForWhatComesMeanwhile) {
+  add(5);
+  auto const first = weeder->backlogIterator().key();
+  int pulled = 0;
+  onPull = [&](String8 const& weed) {
+    if (++pulled == 4) weeder->backlogIs(first, true);
+    if (pulled == 2) weeder->backlogIs(weed, true);
+    if (pulled == 3) throw Vorl::RangeException("thorns");
+  };
+  time.runUntil(100.1);
+  EXPECT_EQ(pulled, 6);
+  EXPECT_EQ(weeder->backlogs(), 0u);
+  EXPECT_EQ(weeder->dispatchCount(), 1u);
+}
+
+TEST_F(BacklogTest, handlesNoMoreThanItsLimit) {
+  onPull = [](String8 const&) {};
+  struct {
+    char const* limit;
+    U64 passes;
+  } const cases[] = {{"3", 4},    {" +7 weeds", 2},           {"0", 1}, {"-1", 1}, {"", 1},
+                     {"many", 1}, {"99999999999999999999", 1}};
+  for (auto const& [limit, passes] : cases) {
+    setenv(limitVariable, limit, true);
+    auto const before = weeder->dispatchCount();
+    add(10);
+    time.runUntil(time.now() + 1.0);
+    EXPECT_EQ(weeder->dispatchCount() - before, passes) << limit;
+  }
 }
 
 }  // namespace Garden
