@@ -127,6 +127,7 @@ void ConfigStatusReactor::doRestore(String8 const& mlagOrRemote) {
   auto const former = displaced(mlagOrRemote);
   if (!former) return;
   for (auto const& [intfId, isDisplaced] : former->intfIterator()) {
+    // One whose MLAG id stands for another interface still has to wait for that.
     auto const state = mlagStatus()->mlagState(intfId);
     auto const holder = mlagToLocal(state.mlag());
     bool const isFree = !holder || holder == intfId;

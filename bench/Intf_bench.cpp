@@ -1,0 +1,75 @@
+// What it costs when every MLAG interface changes at once. The longest pass shows whether slices keep their
+// 10 ms.
+
+#include <benchmark/benchmark.h>
+
+#include "intf/TestSwitch.h"
+#include "vorl/Log.h"
+#include "vorl/Now.h"
+
+namespace {
+
+using Vorl::String8;
+
+/// Active MLAG interfaces, and the peer's.
+struct Intfs : Mlag::Agent::TestSwitch {
+  explicit Intfs(int count) {
+    Vorl::LogHandle::targetIs([](String8 const&, int, String8 const&) {});
+    auto const peer = MlagP2p::statusFactory("peer");
+    for (int number = 0; number < count; ++number) {
+      String8 const mlag = std::to_string(number), name = "Port-Channel" + mlag;
+      intfIds.push_back(name);
+      mlags.push_back(mlag);
+      enabledStateIs(name, Interface::IntfEnabledState::enabled);
+      linkIs(name, Interface::LinkStatus::up);
+      peer->intfStatusIs(
+          mlag, {name, MlagP2p::Interface::IntfEnabledState::v1, MlagP2p::Interface::LinkStatus::v2});
+    }
+    machine->peerP2pStatusIs(peer);
+    moveMlagIds();
+    evaluate();
+  }
+
+  /// Each MLAG id goes to the next interface.
+  void moveMlagIds() {
+    std::ranges::rotate(mlags, mlags.begin() + 1);
+    for (std::size_t at = 0; at < mlags.size(); ++at) config->intfConfigIs(intfIds[at], mlags[at]);
+  }
+
+  void evaluate() {
+    while (machine->backlogs() > 0) {
+      auto const start = Vorl::now();
+      Vorl::activityManager().run();
+      longestPass = std::max(longestPass, Vorl::now() - start);
+    }
+  }
+
+  std::vector<Obrit::IntfId> intfIds;
+  std::vector<String8> mlags;
+  Vorl::Seconds longestPass = 0;
+};
+
+template <class Change>
+void measure(benchmark::State& state, Change const& change) {
+  Intfs intfs(state.range(0));
+  intfs.longestPass = 0;
+  for (auto _ : state) {
+    change(intfs);
+    intfs.evaluate();
+  }
+  state.counters["longestPass"] = intfs.longestPass;
+  state.counters["perIntf"] = benchmark::Counter(
+      state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+
+void everyMlagIdMoves(benchmark::State& state) {
+  measure(state, [](Intfs& intfs) { intfs.moveMlagIds(); });
+}
+BENCHMARK(everyMlagIdMoves)->Arg(1000)->Arg(4000)->Unit(benchmark::kMillisecond);
+
+void everyStateChanges(benchmark::State& state) {
+  measure(state, [](Intfs& intfs) { intfs.status->failoverIs(!intfs.status->failover()); });
+}
+BENCHMARK(everyStateChanges)->Arg(1000)->Arg(4000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
