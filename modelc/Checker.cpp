@@ -84,27 +84,27 @@ Scope outermost(Definition const& type) {
 
 void checkName(Member const& member, Scope const& scope) {
   if (member.name.empty()) return;
-  if (member.name == scope.served)
-    fail(member.place, "a new name", quoted(member.name) + ", which is served");
+  auto const found = quoted(member.name) + ", which is served";
+  if (member.name == scope.served) fail(member.place, "a new name", found);
   auto bodies = scope.bodies();
   if (isOperation(member)) bodies.resize(1);  // those of a base are overridden
   for (auto const* other : earlier(member, bodies)) {
-    if (other->name == member.name && isClash(*other, member))
-      failTaken(member.place, member.name, other->place);
+    auto const isTaken = other->name == member.name && isClash(*other, member);
+    if (isTaken) failTaken(member.place, member.name, other->place);
   }
 }
 
 void checkRole(Member const& member, Scope const& scope) {
   auto const role = member.attribute.role;
   auto const kind = scope.type.kind;
+  auto const found = quoted(member.name);
   if (role == Role::plain) return;
-  if (scope.each) fail(member.place, "a plain attribute in an each", quoted(member.name));
-  if (kind == TypeKind::value) fail(member.place, "a plain attribute in a value", quoted(member.name));
-  if (kind == TypeKind::entity && isInput(role))
-    fail(member.place, "no input in an entity", quoted(member.name));
+  if (scope.each) fail(member.place, "a plain attribute in an each", found);
+  if (kind == TypeKind::value) fail(member.place, "a plain attribute in a value", found);
+  if (kind == TypeKind::entity && isInput(role)) fail(member.place, "no input in an entity", found);
   if (role != Role::key) return;
   for (auto const* other : earlier(member, scope.bodies())) {
-    if (other->attribute.role == Role::key) fail(member.place, "a single key", quoted(member.name));
+    if (other->attribute.role == Role::key) fail(member.place, "a single key", found);
   }
 }
 
@@ -121,7 +121,8 @@ void checkHeld(Attribute const& attribute, Scope const& scope) {
 void checkFirst(Attribute const& attribute) {
   auto const& held = attribute.held;
   if (!attribute.first || isValueOf(*attribute.first, held)) return;
-  Nearest nearest(attribute.first->spelling);
+  auto const& [kind, spelling] = *attribute.first;
+  Nearest nearest(kind == Literal::Kind::text ? '"' + spelling + '"' : spelling);
   if (held.type.enumeration) {
     for (auto const& enumerator : held.type.enumeration->enumerators) nearest.consider(enumerator.name);
   }
@@ -144,8 +145,8 @@ void markOperation(Member& operation, Scope const& scope) {
 }
 
 void needMachine(Scope const& scope, Place const& place) {
-  if (scope.type.kind != TypeKind::machine)
-    fail(place, "a machine that watches", quoted(fullName(scope.type)));
+  auto const isMachine = scope.type.kind == TypeKind::machine;
+  if (!isMachine) fail(place, "a machine that watches", quoted(fullName(scope.type)));
 }
 
 /// Only what serves an entity reacts to attributes without braces.
@@ -164,9 +165,10 @@ void aim(Reaction::Copy& copy, Reaction const& reaction, Scope const& scope) {
   auto const* object = follow(path, scope);
   copy.objectSteps = static_cast<int>(path.names.size()) - (object ? 0 : 1);
   copy.target = object ? &attribute(*object, reaction.name, reaction.place) : path.steps.back();
-  auto const* holder = copy.objectSteps > 0 ? path.steps[copy.objectSteps - 1] : nullptr;
-  if (holder && holder->attribute.role == Role::read) {
-    fail(path.place, "something to write", quoted(holder->name) + ", which is only read");
+  if (copy.objectSteps > 0) {
+    auto const* holder = path.steps[copy.objectSteps - 1];  // null is the entry served
+    auto const found = quoted(path.names[copy.objectSteps - 1]) + ", which is only read";
+    if (!holder || isOnlyRead(holder->attribute)) fail(path.place, "something to write", found);
   }
   auto const& [role, held] = std::tie(copy.target->attribute.role, copy.target->attribute.held);
   if (role != Role::plain || (isObject(held.type) && !held.isRef)) {

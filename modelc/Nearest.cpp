@@ -25,7 +25,8 @@ std::size_t distance(std::string_view from, std::string_view to) {
 
 }  // namespace
 
-Nearest::Nearest(std::string name) : name_(std::move(name)), distance_(name_.size() / 4 + 2) {}
+Nearest::Nearest(std::string name)
+    : name_(std::move(name)), distance_(std::min<std::size_t>(name_.size() / 2, 3) + 1) {}
 
 void Nearest::consider(std::string_view spelling, std::string const& offer) {
   auto const distance = Modelc::distance(name_, spelling);

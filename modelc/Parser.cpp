@@ -9,7 +9,7 @@ namespace Modelc {
 
 namespace {
 
-/// Has a function for each rule of the grammar, in the same order and under the same name.
+/// Reads a file by recursive descent: one function for each rule of the grammar, in its order.
 class Parser {
  public:
   Parser(Models& models, std::string const& file, std::string_view text)
@@ -57,7 +57,9 @@ class Parser {
   bool sees(std::string_view symbol) const { return sees(Token::Kind::symbol) && next_->spelling == symbol; }
   /// No word is reserved: it is a keyword when a name follows it, be it one with a leading "::".
   bool seesKeyword(std::string_view word) const;
+  /// Whether a definition begins here, be it a namespace, that cannot stand in a body.
   bool seesDefinition() const;
+  /// Whether an attribute begins here, which cannot stand in the braces of another.
   bool seesAttribute() const;
   bool take(std::string_view symbol);
   bool takeKeyword(std::string_view word);
@@ -142,8 +144,8 @@ Enumerator Parser::enumerator() {
   std::int32_t number = 0;
   auto const* end = next_->spelling.data() + next_->spelling.size();
   auto const read = std::from_chars(next_->spelling.data(), end, number);
-  if (!sees(Token::Kind::number) || read.ptr != end || read.ec != std::errc())
-    fail("a whole number of 32 bits");
+  auto const isWhole = sees(Token::Kind::number) && read.ptr == end && read.ec == std::errc();
+  if (!isWhole) fail("a whole number of 32 bits");
   result.number = number;
   ++next_;
   return result;
@@ -378,7 +380,7 @@ bool Parser::seesKeyword(std::string_view word) const {
 }
 
 bool Parser::seesDefinition() const {
-  auto const words = {"namespace", "trace", "extern", "value", "streamed", "entity", "machine"};
+  static auto const words = {"namespace", "trace", "extern", "value", "streamed", "entity", "machine"};
   return std::any_of(words.begin(), words.end(), [this](char const* word) { return seesKeyword(word); });
 }
 

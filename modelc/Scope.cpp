@@ -8,6 +8,12 @@ namespace Modelc {
 
 namespace {
 
+Bodies bodiesOf(Definition const& type) {
+  Bodies result;
+  for (auto const* at : lineage(type)) result.push_back(&at->body);
+  return result;
+}
+
 std::vector<Member const*> named(std::string const& name, Member::Kind kind, Bodies const& bodies) {
   std::vector<Member const*> result;
   for (auto const* body : bodies) {
@@ -84,20 +90,14 @@ void choose(Reaction::Call& call, std::vector<Member const*> const& forms, TypeN
 
 }  // namespace
 
-Bodies bodies(Definition const& type) {
-  Bodies result;
-  for (auto const* at : lineage(type)) result.push_back(&at->body);
-  return result;
-}
-
-Bodies Scope::bodies() const { return each ? Bodies{&each->body} : Modelc::bodies(type); }
+Bodies Scope::bodies() const { return each ? Bodies{&each->body} : bodiesOf(type); }
 
 Member const& attribute(Definition const& type, std::string const& name, Place const& place) {
-  auto const attributes = named(name, Member::Kind::attribute, bodies(type));
+  auto const attributes = named(name, Member::Kind::attribute, bodiesOf(type));
   if (!attributes.empty()) return *attributes.front();
   needAllMembers(type, name, place);
   Nearest nearest(name);
-  consider(nearest, Member::Kind::attribute, bodies(type));
+  consider(nearest, Member::Kind::attribute, bodiesOf(type));
   fail(place, "an attribute of '" + fullName(type) + "'", nearest.text());
 }
 

@@ -4,10 +4,7 @@
 
 namespace Modelc {
 
-/// The members of a type and of its bases, its own first; or those of an each.
 using Bodies = std::vector<std::vector<Member> const*>;
-
-Bodies bodies(Definition const& type);
 
 /// A body and what surrounds it: all that a name can stand for in it.
 struct Scope {
@@ -17,6 +14,7 @@ struct Scope {
   Each const* each = nullptr;
   Scope const* outer = nullptr;
 
+  /// That of the each, or that of the type followed by those of its bases.
   Bodies bodies() const;
 };
 

@@ -119,6 +119,12 @@ std::string fullName(Held const& held) {
   return (held.isRef ? "ref " : "") + fullName(held.type) + (held.key ? "[" + fullName(*held.key) + "]" : "");
 }
 
+bool isOnlyRead(Attribute const& attribute) {
+  using Role = Attribute::Role;
+  auto const role = attribute.role;
+  return role == Role::read || role == Role::fixed || (role == Role::plain && attribute.braces);
+}
+
 bool isKnown(TypeName const& type) { return type.definition || type.enumeration || !type.builtin.empty(); }
 
 bool isObject(TypeName const& type) {

@@ -18,6 +18,9 @@ std::string fullName(Definition const& type);
 /// Whether it is an entity or a machine, and no value.
 bool isObject(TypeName const& type);
 
+/// Whether the holder of an entity or machine cannot write to it: it was given to be read, or is watched.
+bool isOnlyRead(Attribute const& attribute);
+
 // What a name means may be unknown. That is reported once, where it is written; to keep it at that, the
 // unknown passes for whatever is expected of it.
 
