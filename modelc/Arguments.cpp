@@ -33,9 +33,7 @@ bool isInput(Attribute const& attribute) {
 }
 
 std::string pointee(Attribute const& attribute) {
-  bool const isConst = attribute.role == Attribute::Role::read || attribute.role == Attribute::Role::fixed ||
-                       (attribute.role == Attribute::Role::plain && attribute.braces);
-  return cppName(attribute.held.type) + (isConst ? " const" : "");
+  return cppName(attribute.held.type) + (isOnlyRead(attribute) ? " const" : "");
 }
 
 Member const* keyOf(Definition const& type) {

@@ -92,8 +92,8 @@ struct Reaction {
     std::string via;              ///< the converting function, or empty
     std::vector<Path> arguments;  ///< that it gets besides the value
     // Set by the checker.
-    Member const* target =
-        nullptr;          ///< the attribute written: named by the path's last step, or like the source
+    /// The attribute written: the one at the path's end, or the one there that is named like the source.
+    Member const* target = nullptr;
     int objectSteps = 0;  ///< how many steps of the path lead to the object that has the target
   };
   std::optional<Copy> copy;  ///< of "=>"
