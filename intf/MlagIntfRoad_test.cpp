@@ -97,8 +97,11 @@ void check(Side const& side, Side const& peer) {
   std::map<IntfId, MlagState> states;
   std::map<IntfId, IntfId> remoteToLocal;
   std::map<String8, MlagP2p::IntfStatus> published;
-  for (auto const& [intfId, mlag] : peer.config->intfConfigIterator()) remotes[mlag] = intfId;
+  for (auto const& [intfId, mlag] : peer.config->intfConfigIterator()) {
+    if (!mlag.empty()) remotes[mlag] = intfId;
+  }
   for (auto const& [intfId, mlag] : side.config->intfConfigIterator()) {
+    if (mlag.empty()) continue;
     auto const& intf = side.intfs.at(intfId);
     auto state = MlagLinkStatus::configured;
     states[intfId] = {MlagState::ConfigState::local, mlag, {}};
@@ -179,9 +182,10 @@ struct MlagIntfRoadTest : testing::Test {
     std::map<String8, IntfId> holders;
     for (auto const& [intfId, intf] : side.intfs) {
       auto const mlag = side.config->intfConfig(intfId);
+      if (mlag.empty()) continue;
       auto& holder = holders[mlag];
-      bool const isLoser = mlag.empty() || (holder && below(2));
-      if (holder || mlag.empty()) side.config->intfConfigDel(isLoser ? intfId : holder);
+      bool const isLoser = holder && below(2);
+      if (holder) side.config->intfConfigDel(isLoser ? intfId : holder);
       if (!isLoser) holder = intfId;
     }
   }
@@ -190,7 +194,7 @@ struct MlagIntfRoadTest : testing::Test {
     auto const isBusy = [](Side const& side) {
       return side.machine->backlogs() || side.wire->waiting.size();
     };
-    while (isBusy(sides[0]) || isBusy(sides[1])) {
+    for (int turn = 0; turn < 1000 && (isBusy(sides[0]) || isBusy(sides[1])); ++turn) {
       time.runUntil(time.now() + 1.0);
       for (auto& side : sides) side.wire->deliver();
     }
