@@ -56,15 +56,21 @@ bool Console::isMlag(String8 const& mlag, String8 const& state) const {
 
 void Console::show() const {
   auto const status = on_.local<Mlag::Status>();
-  out_ << stringValue(status->mlagState()) << (status->failover() ? ", the peer is away\n" : "\n");
+  out_ << status->mlagState() << (status->failover() ? ", the peer is away\n" : "\n");
   for (auto const& [lag, record] : status->intfStatusIterator()) {
     out_ << "MLAG " << on_.local<Mlag::Config>()->intfConfig(lag) << " " << record.mlagLinkStatus() << ": "
          << lag << " here, " << record.peerIntfName() << " there, members";
-    for (auto const& [port, config] : on_.local<Lag::Config>()->phyIntfIterator()) {
-      if (config->lag() && config->lag()->intfId() == lag) out_ << " " << port;
-    }
+    for (auto const& port : members(lag)) out_ << " " << port;
     out_ << "\n";
   }
+}
+
+std::set<String8> Console::members(Obrit::IntfId lag) const {
+  std::set<String8> members;
+  for (auto const& [port, config] : on_.local<Lag::Config>()->phyIntfIterator()) {
+    if (config->lag() && config->lag()->intfId() == lag) members.insert(port.stringValue());
+  }
+  return members;
 }
 
 }  // namespace Host

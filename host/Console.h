@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <iosfwd>
+#include <set>
 
 #include "host/Switch.h"
 
@@ -23,6 +24,8 @@ class Console {
   bool isMlag(Vorl::String8 const& mlag, Vorl::String8 const& state) const;
   void addLag(std::istream& arguments);
   void show() const;
+  /// The ports of a port-channel, on both switches.
+  std::set<Vorl::String8> members(Obrit::IntfId lag) const;
 
   Switch& on_;
   std::ostream& out_;

@@ -5,6 +5,7 @@
 #include "Interface/EthLagIntfConfig.h"
 #include "Interface/EthLagIntfConfigDir.h"
 #include "host/Switch.h"
+#include "vorl/ActivityConfig.h"
 
 namespace Host {
 
@@ -18,10 +19,17 @@ Source value(char const* text) {
 Source local(char const* type, char const* name = "") {
   return [=](Switch& on) { return Generic(on.local(type, name)); };
 }
+Source published(char const* type) {
+  return [type](Switch& on) { return Generic(on.published(type)); };
+}
+Source mounted(char const* type) {
+  return [type](Switch& on) { return Generic(on.mounted(type)); };
+}
 Source slot(char const* path) {
   return [path](Switch& on) { return on.slot(path); };
 }
 
+Generic clock(Switch&) { return Vorl::activityManager().clock(); }
 Generic outManagerSm(Switch& on) { return on.stream().outManagerSm(); }
 Generic peerRoot(Switch& on) { return on.peerRoot(); }
 Generic peerLinkConfig(Switch& on) {
@@ -81,6 +89,17 @@ std::vector<Call> const policy = {
       {"ethIntfDir", local("Interface::EthIntfStatusDir")},
       {"mlagStatus", slot("mlagStatus")}}},
     {start, "agentImplIs", {{"name", value("agentImpl")}}},
+    {start,
+     "mlagIntfSmIs",
+     {{"clock", clock},
+      {"mlagConfig", local("Mlag::Config")},
+      {"mlagStatus", local("Mlag::Status")},
+      {"ethLagIntfStatusDir", local("Brel::Lag::Agent::EthIntfStatusDir")},
+      {"ethConfigDir", local("Interface::EthIntfConfigDir")},
+      {"agentImpl", slot("agentImpl")},
+      {"localP2pStatus", published("MlagP2p::Status")},
+      {"protoStatus", local("Mlag::ProtoStatus")}}},
+    {mount, "mlagIntfSm.peerP2pStatusIs", {{"peerP2pStatus", mounted("MlagP2p::Status")}}},
 };
 
 }  // namespace Host

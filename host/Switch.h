@@ -35,6 +35,7 @@ class Switch {
   }
   /// A tree that the peer gets to see. All are made while the switch starts.
   Object published(Vorl::String8 const& type);
+  std::map<Vorl::String8, Object> const& published() const { return published_; }
   /// The peer's tree as it was mounted last; null before.
   Object mounted(Vorl::String8 const& type) const;
   Vorl::Ptr<Vorl::Dir> const& peerRoot() const { return peerRoot_; }

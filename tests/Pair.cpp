@@ -19,9 +19,11 @@ Pair::Pair() {
 
 Pair::~Pair() { Vorl::utcNowSourceIs({}); }
 
+Vorl::String8 Pair::address(int side) { return side == 0 ? "02:00:00:00:00:01" : "02:00:00:00:00:02"; }
+
 void Pair::restart(int side) {
   sides_[side].reset();
-  sides_[side] = std::make_unique<Switch>(Obrit::EthAddr(side ? "02:00:00:00:00:02" : "02:00:00:00:00:01"));
+  sides_[side] = std::make_unique<Switch>(Obrit::EthAddr(address(side)));
 }
 
 void Pair::join() {

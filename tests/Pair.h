@@ -15,6 +15,7 @@ class Pair {
   ~Pair();
 
   Switch& operator[](int side) { return *sides_[side]; }
+  static Vorl::String8 address(int side);
   /// A new switch in the place of one that fails: nothing is left of it but its address.
   void restart(int side);
 

@@ -1,0 +1,105 @@
+#include "tests/Expected.h"
+
+#include <regex>
+
+namespace Host {
+
+using Vorl::Contents;
+using Vorl::String8;
+
+namespace {
+
+String8 at(char const* member, String8 const& key) { return String8(member) + "[" + key + "]"; }
+
+/// The port-channel with an MLAG id; empty when there is none.
+String8 lagOf(Setup const& setup, String8 const& mlag) {
+  for (auto const& [name, lag] : setup.lags) {
+    if (!mlag.empty() && lag.mlag == mlag) return name;
+  }
+  return "";
+}
+
+bool isUp(Setup const& setup, String8 const& lag) {
+  return std::ranges::any_of(setup.ports,
+                             [&](auto const& port) { return port.second.lag == lag && port.second.isUp; });
+}
+
+String8 linkState(Setup const& mine, String8 const& here, Setup const& peers, String8 const& there) {
+  if (there.empty()) return "configured";
+  if (!mine.lags.at(here).isEnabled && !peers.lags.at(there).isEnabled) return "configured";
+  return isUp(mine, here) && isUp(peers, there) ? "active" : "inactive";
+}
+
+Contents status(Setup const& mine, Setup const& peers) {
+  bool const isPrimary = mine.address < peers.address;
+  Contents contents = {{"mlagState", isPrimary ? "primary" : "secondary"},
+                       {"systemId", std::min(mine.address, peers.address)},
+                       {"peerMacAddr", peers.address}};
+  for (auto const& [name, lag] : mine.lags) {
+    if (lag.mlag.empty()) continue;
+    auto const there = lagOf(peers, lag.mlag);
+    auto const enabled = there.empty() ? "unknown" : peers.lags.at(there).isEnabled ? "enabled" : "disabled";
+    auto const up = there.empty() ? "unknown" : isUp(peers, there) ? "up" : "down";
+    contents[at("intfStatus", name)] = "{mlagLinkStatus: " + linkState(mine, name, peers, there) +
+                                       ", localLinkStatus: " + (isUp(mine, name) ? "up" : "down") +
+                                       ", peerIntfName: " + there + ", peerEnabledState: " + enabled +
+                                       ", peerLinkStatus: " + up + "}";
+  }
+  return contents;
+}
+
+Contents protoStatus(Setup const&, Setup const& peers) {
+  Contents contents = {{"mlagVersion", "7"}, {"peerMonotonicOffsetValid", "True"}};
+  for (auto const& [name, lag] : peers.lags) {
+    if (!lag.mlag.empty()) contents[at("mlagToRemoteIntf", lag.mlag)] = name;
+  }
+  return contents;
+}
+
+/// The map of MLAG interfaces.
+Contents mlagStatus(Setup const& mine, Setup const& peers) {
+  Contents contents;
+  for (auto const& [name, lag] : mine.lags) {
+    if (lag.mlag.empty()) continue;
+    auto const there = lagOf(peers, lag.mlag);
+    contents[at("mlagState", name)] = "{state: " + String8(there.empty() ? "local" : "both") +
+                                      ", mlag: " + lag.mlag + ", remoteIntf: " + there + "}";
+    if (there.empty()) continue;
+    contents[at("mlagToLocal", lag.mlag)] = name;
+    contents[at("remoteToLocal", there)] = name;
+  }
+  return contents;
+}
+
+Contents filteredIntf(Setup const& mine, Setup const& peers) {
+  Contents contents;
+  for (auto const& [name, port] : mine.ports) contents[at("intf", name)] = "True";
+  for (auto const& [name, lag] : mine.lags) {
+    if (lagOf(peers, lag.mlag).empty()) contents[at("intf", name)] = "True";
+  }
+  return contents;
+}
+
+}  // namespace
+
+std::vector<Expected> const expected = {
+    {"Mlag::Status", status},
+    {"Mlag::ProtoStatus", protoStatus},
+    {"mlagStatus", mlagStatus},
+    {"intfFilter.filteredIntf", filteredIntf},
+};
+
+Contents held(Switch& on, String8 const& place) {
+  bool const isSlot = place.find("::") == String8::npos;
+  auto const blank = std::min(place.find(' '), place.size());
+  auto const object = isSlot
+                          ? on.slot(place).as<Vorl::Ptr<Vorl::PtrInterface const>>()
+                          : on.local(place.substr(0, blank), place.substr(std::min(blank + 1, place.size())));
+  static std::regex const history(", (lastChange|changes): [^,}]*");
+  Contents contents;
+  for (auto const& [key, text] : Vorl::contentsOf(object))
+    contents[key] = std::regex_replace(text, history, "");
+  return contents;
+}
+
+}  // namespace Host
