@@ -1,0 +1,113 @@
+#include "Lacp/LacpAggStatus.h"
+#include "Lacp/LacpLagStatus.h"
+#include "Lacp/LacpStatus.h"
+#include "Lag/Input/LacpOverrideDir.h"
+#include "Mlag/Agent/IntfIdSet.h"
+#include "Mlag/Agent/LacpSyncKovraToP2pSm.h"
+#include "Mlag/Agent/LacpSyncP2pToKovraSm.h"
+#include "Mlag/Agent/MlagStatus.h"
+#include "MlagP2p/Lacp/LacpDir.h"
+#include "lag/Lag.h"
+
+namespace Mlag::Agent {
+
+using Obrit::IntfId;
+using Vorl::String8;
+
+// To the peer
+
+void LacpSyncKovraToP2pSm::handleLagStatusCopy() {
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLagStatusCopy()");
+  if (!lacpStatus()) return;
+  for (auto const& lag : lacpStatus()->lagStatusIterator()) handleLagStatusCopy(lag.key);
+}
+
+void LacpSyncKovraToP2pSm::handleLagStatusCopy(IntfId const& intfId) {
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLagStatusCopy(Obrit::IntfId)",
+                      " for ", intfId);
+  if (!p2pLacpDir()) return;
+  auto const lag = Vorl::read(lacpStatus(), &Lacp::LacpStatus::lagStatus, intfId);
+  auto const agg = Vorl::read(lag, &Lacp::LacpLagStatus::agg);
+  auto const state = Vorl::read(mlagStatus(), &MlagStatus::mlagState, intfId);
+  bool const isPublished = agg && agg->active() && state.state() == MlagState::ConfigState::both &&
+                           isMlagOf(mlagStatus(), state.mlag(), intfId);
+  String8 const mlag = isPublished ? state.mlag() : "";
+
+  String8 const former = kovraToP2pMapping(intfId);
+  bool const isOwn = publisher(former) == intfId;  // the id may have moved to another port-channel
+  if (former != mlag && isOwn) {
+    p2pLacpDir()->lacpRemoteLagIdDel(former);
+    publisherDel(former);
+  }
+  if (mlag.empty()) return void(kovraToP2pMappingDel(intfId));
+  auto const id = agg->remoteLagId();
+  p2pLacpDir()->lacpRemoteLagIdIs(mlag, {id.word1(), id.word2(), id.word3(), id.word4()});
+  kovraToP2pMappingIs(intfId, mlag);
+  publisherIs(mlag, intfId);
+}
+
+void LacpSyncKovraToP2pSm::handleMlagToLocal(String8 const& mlag) {
+  IntfId const lag = mlagStatus()->mlagToLocal(mlag);
+  if (lag) handleLagStatusCopy(lag);
+}
+
+void LacpSyncKovraToP2pSm::handleLacpLagStatus(IntfId const& intfId) {
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLacpLagStatus(Obrit::IntfId)",
+                      " for ", intfId);
+  if (!Vorl::read(lacpStatus(), &Lacp::LacpStatus::lagStatus, intfId)) handleLagStatusCopy(intfId);
+}
+
+void LacpSyncKovraToP2pSm::VorlLacpLagStatus::handleAgg() {
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::VorlLacpLagStatus::handleAgg()", " for ",
+                      intfId());
+  selectedAggIs(notifier()->agg());
+  owner()->handleLagStatusCopy(intfId());
+}
+
+// From the peer
+
+void LacpSyncP2pToKovraSm::handleLacpRemoteLagId() {
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncP2pToKovraSm::handleLacpRemoteLagId()");
+  IntfIdSet written;
+  if (peerP2pLacpDir()) {
+    for (auto const& mlag : peerP2pLacpDir()->lacpRemoteLagIdIterator()) {
+      handleLacpRemoteLagId(mlag.key);
+      written.intfIs(p2pToKovraMapping(mlag.key), true);
+    }
+  }
+  if (!lacpOverrideDir()) return;
+  for (auto const& lag : lacpOverrideDir()->lacpRemoteLagIdIterator()) {
+    if (!written.intf(lag.key)) lacpOverrideDir()->lacpRemoteLagIdDel(lag.key);
+  }
+}
+
+void LacpSyncP2pToKovraSm::handleLacpRemoteLagId(String8 const& mlag) {
+  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleLacpRemoteLagId", " for ", mlag);
+  if (!lacpOverrideDir()) return;
+  auto const id = Vorl::read(peerP2pLacpDir(), &MlagP2p::Lacp::LacpDir::lacpRemoteLagId, mlag);
+  IntfId const lag = Vorl::read(mlagStatus(), &MlagStatus::mlagToLocal, mlag);
+  if (!id || !lag) {
+    Trace::MlagAgentLag(8, !id ? "No remote lag id from remote" : "No local Lag");
+    IntfId const former = p2pToKovraMappingDel(mlag);
+    bool const isOwn = writer(former) == mlag;  // the port-channel may have another MLAG id by now
+    if (isOwn) lacpOverrideDir()->lacpRemoteLagIdDel(former);
+    return;
+  }
+  lacpOverrideDir()->lacpRemoteLagIdIs(lag,
+                                       {id.word1(), id.word2(), id.word3(), id.word4(), matchRequired()});
+  p2pToKovraMappingIs(mlag, lag);
+  writerIs(lag, mlag);
+}
+
+void LacpSyncP2pToKovraSm::handleMlagToLocal(String8 const& mlag) {
+  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleMlagToLocal", " for ", mlag);
+  if (Vorl::read(mlagStatus(), &MlagStatus::mlagToLocal, mlag)) handleLacpRemoteLagId(mlag);
+}
+
+void LacpSyncP2pToKovraSm::handleFailover(bool failover) {
+  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleFailover", " ", failover);
+  if (!failover) return handleLacpRemoteLagId();
+  if (lacpOverrideDir()) lacpOverrideDir()->lacpRemoteLagIdDelAll();
+}
+
+}  // namespace Mlag::Agent
