@@ -1,15 +1,20 @@
 #pragma once
 
-#include "Lacp/LacpRemoteLagId.h"
-#include "obrit/IntfId.h"
-#include "vorl/Ptr.h"
+#include <vector>
 
-namespace Brel::Lag::Agent {
-class EthLagIntfStatus;
-}
+#include "Brel/Lag/Agent/EthIntfStatusDir.h"
+#include "Host/LagConfigMerger.h"
+#include "Interface/EthIntfConfigDir.h"
+#include "Interface/EthIntfStatusDir.h"
+#include "Interface/EthLagIntfConfigDir.h"
+#include "Lacp/LacpRemoteLagId.h"
+#include "Lacp/LacpStatus.h"
+#include "Lag/Input/Config.h"
+#include "Lag/Input/Status.h"
+#include "Mlag/Config.h"
+
 namespace Host {
 
-class LagConfigMerger;
 class Switch;
 
 /// The ports and port-channels of a switch, as an operator configures and cables them. Writes to the state
@@ -19,7 +24,6 @@ class Interfaces {
   using IntfId = Obrit::IntfId;
 
   explicit Interfaces(Switch& on);
-  ~Interfaces();
 
   void addPort(IntfId port);
   void linkIs(IntfId port, bool isUp);
@@ -37,11 +41,16 @@ class Interfaces {
   static IntfId peerLink();
 
  private:
-  Vorl::Ptr<Brel::Lag::Agent::EthLagIntfStatus> status(IntfId lag) const;
-
-  Switch& on_;
-  U32 created_ = 0;  ///< interfaces so far: no two statuses have the same creation value
-  Vorl::Ptr<LagConfigMerger> mergers_[2];
+  Vorl::Ptr<Interface::EthIntfConfigDir> const configs_;
+  Vorl::Ptr<Interface::EthLagIntfConfigDir> const lagConfigs_;
+  Vorl::Ptr<Interface::EthIntfStatusDir> const statuses_;
+  Vorl::Ptr<Brel::Lag::Agent::EthIntfStatusDir> const lagStatuses_;  ///< with local members only
+  Vorl::Ptr<Lag::Input::Config> const memberConfigs_;
+  Vorl::Ptr<Lag::Input::Status> const memberStatuses_;
+  Vorl::Ptr<Mlag::Config> const mlagConfig_;
+  Vorl::Ptr<Lacp::LacpStatus> const lacpStatus_;
+  std::vector<Vorl::Ptr<LagConfigMerger>> mergers_;
+  U32 created_ = 0;  ///< interfaces so far: no two have the same creation value
 };
 
 }  // namespace Host

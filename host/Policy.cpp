@@ -4,6 +4,8 @@
 #include "Interface/EthIntfStatusDir.h"
 #include "Interface/EthLagIntfConfig.h"
 #include "Interface/EthLagIntfConfigDir.h"
+#include "Lacp/PortNumber.h"
+#include "Mlag/Status.h"
 #include "host/Switch.h"
 #include "vorl/ActivityConfig.h"
 
@@ -38,6 +40,14 @@ Generic peerLinkConfig(Switch& on) {
 Generic peerLinkStatus(Switch& on) {
   return on.local<Interface::EthIntfStatusDir>()->intfStatus(Interfaces::peerLink());
 }
+
+/// Both switches present one system to their neighbours: each numbers its ports in a range of its own.
+U16 firstPortId(Switch& on) {
+  auto const status = on.local<Mlag::Status>();
+  return status->systemId() == status->peerMacAddr() ? 0x4000 : 0;
+}
+Generic portIdOffset(Switch& on) { return Lacp::PortNumber(firstPortId(on)); }
+Generic portIdMax(Switch& on) { return Lacp::PortNumber(firstPortId(on) + 0x3fff); }
 
 }  // namespace
 
@@ -100,6 +110,65 @@ std::vector<Call> const policy = {
       {"localP2pStatus", published("MlagP2p::Status")},
       {"protoStatus", local("Mlag::ProtoStatus")}}},
     {mount, "mlagIntfSm.peerP2pStatusIs", {{"peerP2pStatus", mounted("MlagP2p::Status")}}},
+
+    {start,
+     "lagPhyIntfMappingSmIs",
+     {{"lagConfig", local("Lag::Config")}, {"lagPhyIntfMapping", local("Lag::LagPhyIntfMapping")}}},
+    {start,
+     "lagKovraToP2pSmIs",
+     {{"mlagConfig", local("Mlag::Config")},
+      {"mlagStatus", local("Mlag::Status")},
+      {"mlagProtoStatus", local("Mlag::ProtoStatus")},
+      {"agentMlagStatus", slot("mlagStatus")},
+      {"lagPhyIntfMapping", local("Lag::LagPhyIntfMapping")},
+      {"lagConfig", local("Lag::Config")},
+      {"p2pLagConfig", published("MlagP2p::Lag::Config")},
+      {"lagInputIntfStatus", local("Brel::Lag::Agent::EthIntfStatusDir")},
+      {"p2pLagIntfStatusOut", published("MlagP2p::Lag::EthLagIntfStatusDir")},
+      {"lagInputStatusLag", local("Lag::Input::Status", "lag")},
+      {"p2pLagInputStatusOut", published("MlagP2p::Lag::Status")},
+      {"wendles", local("Mlag::Agent::Wendles")},
+      {"allIntfStatusDir", local("Interface::AllIntfStatusDir")},
+      {"allIntfStatusLocalDir", local("Interface::AllIntfStatusLocalDir")}}},
+    {mount,
+     "mlagP2pPhyIntfMappingSmIs",
+     {{"peerP2pLagConfig", mounted("MlagP2p::Lag::Config")},
+      {"mlagP2pPhyIntfMapping", local("Mlag::Agent::MlagP2pPhyIntfMapping")}}},
+    {mount,
+     "lagP2pToKovraSmIs",
+     {{"mlagConfig", local("Mlag::Config")},
+      {"mlagStatus", local("Mlag::Status")},
+      {"protoStatus", local("Mlag::ProtoStatus")},
+      {"agentMlagStatus", slot("mlagStatus")},
+      {"mlagP2pPhyIntfMapping", local("Mlag::Agent::MlagP2pPhyIntfMapping")},
+      {"lacpOverrideDir", local("Lag::Input::LacpOverrideDir")},
+      {"portIdOffset", portIdOffset},
+      {"portIdMax", portIdMax},
+      {"lagIntf", local("Interface::EthLagIntfConfigDir")},
+      {"peerP2pLagConfig", mounted("MlagP2p::Lag::Config")},
+      {"lagInputMlagConfig", local("Lag::Input::Config", "mlag")},
+      {"p2pLagIntfStatusIn", mounted("MlagP2p::Lag::EthLagIntfStatusDir")},
+      {"ethPeerIntfStatus", local("Interface::PeerIntfStatusDir")},
+      {"kovraLagIntfStatus", local("Lag::Input::EthLagIntfStatusDir")},
+      {"p2pLagInputStatusIn", mounted("MlagP2p::Lag::Status")},
+      {"lagInputStatusMlag", local("Lag::Input::Status", "mlag")},
+      {"agentImpl", slot("agentImpl")},
+      {"lagInputIntfStatus", local("Brel::Lag::Agent::EthIntfStatusDir")},
+      {"allIntfStatusDir", local("Interface::AllIntfStatusDir")},
+      {"lagInputIntfDeviceNameDir", local("Lag::Input::IntfDeviceNameDir")}}},
+    {start,
+     "lacpSyncKovraToP2pSmIs",
+     {{"mlagStatus", slot("mlagStatus")},
+      {"lacpStatus", local("Lacp::LacpStatus")},
+      {"p2pLacpDir", published("MlagP2p::Lacp::LacpDir")}}},
+    {mount,
+     "lacpSyncP2pToKovraSmIs",
+     {{"mlagStatus", slot("mlagStatus")},
+      {"peerP2pLacpDir", mounted("MlagP2p::Lacp::LacpDir")},
+      {"lacpOverrideDir", local("Lag::Input::LacpOverrideDir")},
+      {"matchRequired", value("True")}}},
+    {loss, "lagP2pToKovraSm.handleFailover", {{"failover", value("True")}}},
+    {loss, "lacpSyncP2pToKovraSm.handleFailover", {{"failover", value("True")}}},
 };
 
 }  // namespace Host

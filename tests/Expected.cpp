@@ -80,6 +80,75 @@ Contents filteredIntf(Setup const& mine, Setup const& peers) {
   return contents;
 }
 
+bool isEstablished(Setup const& mine, String8 const& here, Setup const& peers) {
+  return linkState(mine, here, peers, lagOf(peers, mine.lags.at(here).mlag)) != "configured";
+}
+
+/// The peer's members of shared port-channels, as members here.
+Contents lagInputConfig(Setup const& mine, Setup const& peers) {
+  Contents contents;
+  for (auto const& [name, port] : peers.ports) {
+    auto const here = port.lag.empty() ? "" : lagOf(mine, peers.lags.at(port.lag).mlag);
+    if (here.empty()) continue;
+    auto const entry = at("phyIntf", "Peer" + name);
+    contents[entry] = "";
+    contents[entry + ".lag"] = here;
+    if (port.priority) contents[entry + ".priority"] = std::to_string(port.priority);
+  }
+  return contents;
+}
+
+Contents lagInputStatus(Setup const&, Setup const& peers) {
+  Contents contents;
+  for (auto const& [name, port] : peers.ports) {
+    if (!port.lag.empty()) contents[at("phyIntf", "Peer" + name)] = "";
+  }
+  return contents;
+}
+
+/// Shared port-channels, with what both switches add up to.
+Contents lagInputIntfStatus(Setup const& mine, Setup const& peers) {
+  Contents contents;
+  for (auto const& [name, lag] : mine.lags) {
+    if (!isEstablished(mine, name, peers)) continue;
+    auto const entry = at("intfStatus", name);
+    auto const there = lagOf(peers, lag.mlag);
+    U64 members = 0;
+    contents[entry] = "";
+    for (auto const& [port, member] : mine.ports) {
+      if (member.lag != name) continue;
+      contents[entry + "." + at("member", port)] = port;
+      ++members;
+    }
+    contents[entry + ".operStatus"] = members == 0 ? "noLocalMember" : isUp(mine, name) ? "up" : "down";
+    contents[entry + ".linkStatus"] = isUp(mine, name) ? "up" : "down";
+    members += std::ranges::count_if(peers.ports, [&](auto const& port) { return port.second.lag == there; });
+    if (members) contents[entry + ".speed"] = std::to_string(members * 10'000'000'000);
+    bool const isSameFallback = lag.fallback == peers.lags.at(there).fallback;
+    if (isSameFallback && lag.fallback != Interface::LagFallbackType{}) {
+      contents[entry + ".fallbackEnabled"] = stringValue(lag.fallback);
+    }
+  }
+  return contents;
+}
+
+Contents lacpOverride(Setup const& mine, Setup const& peers) {
+  Contents contents;
+  bool const isFirst = mine.address < peers.address;
+  for (auto const& [name, lag] : mine.lags) {
+    if (isEstablished(mine, name, peers)) {
+      contents[at("lagIdConfig", name)] =
+          String8("{systemId1: 512, systemId2: 0, systemId3: 1, portIdOffset: ") +
+          (isFirst ? "0, portIdMax: 16383" : "16384, portIdMax: 32767") + ", last: 0}";
+    }
+    auto const there = lagOf(peers, lag.mlag);
+    if (there.empty() || !peers.lags.at(there).neighbour) continue;
+    contents[at("lacpRemoteLagId", name)] = "{word1: " + std::to_string(peers.lags.at(there).neighbour) +
+                                            ", word2: 0, word3: 0, word4: 0, matchRequired: True}";
+  }
+  return contents;
+}
+
 }  // namespace
 
 std::vector<Expected> const expected = {
@@ -87,6 +156,10 @@ std::vector<Expected> const expected = {
     {"Mlag::ProtoStatus", protoStatus},
     {"mlagStatus", mlagStatus},
     {"intfFilter.filteredIntf", filteredIntf},
+    {"Lag::Input::Config mlag", lagInputConfig},
+    {"Lag::Input::Status mlag", lagInputStatus},
+    {"Lag::Input::EthLagIntfStatusDir", lagInputIntfStatus},
+    {"Lag::Input::LacpOverrideDir", lacpOverride, "lacpRemoteLagId"},
 };
 
 Contents held(Switch& on, String8 const& place) {
@@ -95,10 +168,12 @@ Contents held(Switch& on, String8 const& place) {
   auto const object = isSlot
                           ? on.slot(place).as<Vorl::Ptr<Vorl::PtrInterface const>>()
                           : on.local(place.substr(0, blank), place.substr(std::min(blank + 1, place.size())));
-  static std::regex const history(", (lastChange|changes): [^,}]*");
+  static std::regex const historyInKey(".*\\.(creationValue|memberTime|operStatusChange)");
+  static std::regex const historyInText(", (lastChange|changes): [^,}]*");
   Contents contents;
-  for (auto const& [key, text] : Vorl::contentsOf(object))
-    contents[key] = std::regex_replace(text, history, "");
+  for (auto const& [key, text] : Vorl::contentsOf(object)) {
+    if (!std::regex_match(key, historyInKey)) contents[key] = std::regex_replace(text, historyInText, "");
+  }
   return contents;
 }
 

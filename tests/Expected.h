@@ -11,6 +11,8 @@ struct Expected {
   /// An entity of the state database by its type and perhaps its name, or a slot of the agent's root.
   char const* place;
   Vorl::Contents (*contents)(Setup const& mine, Setup const& peers);
+  /// A member whose entries may outlast their reason until the switches are joined anew.
+  char const* lasting = nullptr;
 };
 
 /// Every subsystem adds what it writes.

@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
 #include <random>
 
 #include "tests/Expected.h"
@@ -39,20 +40,15 @@ class Story {
 
   void happen() {
     int const side = below(2);
-    switch (below(12)) {
-      case 0:
-        return pair_.join();
-      case 1:
-        return pair_.cut();
-      case 2:
-        return pair_.link().arrivingIs(side, below(1000));
-      case 3:
-        return pair_.link().arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited);
-      case 4:
-        return restart(side);
-      default:
-        return change(side);
-    }
+    auto& link = pair_.link();
+    std::function<void()> const disturbances[] = {
+        [&] { pair_.join(); },
+        [&] { pair_.cut(); },
+        [&] { link.arrivingIs(side, below(1000)); },
+        [&] { link.arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited); },
+        [&] { restart(side); },
+    };
+    below(3) ? change(side) : oneOf(disturbances)();
   }
 
   void pass() { pair_.run(0.05 * below(4)); }
@@ -68,8 +64,13 @@ class Story {
       pair_.link().arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited);
     }
     pair_.run();
-    if (!pair_[0].stream().isConnected() || !pair_[1].stream().isConnected()) pair_.join();
+    if (!pair_[0].stream().isConnected() || !pair_[1].stream().isConnected()) joinAnew();
+  }
+
+  void joinAnew() {
+    pair_.join();
     pair_.run();
+    isJoinedAnew_ = true;
   }
 
   void compare() {
@@ -77,9 +78,15 @@ class Story {
       for (auto const& [type, tree] : pair_[side].published()) {
         EXPECT_EQ(Vorl::contentsOf(pair_[1 - side].mounted(type)), Vorl::contentsOf(tree)) << type;
       }
-      for (auto const& [place, contents] : expected) {
-        EXPECT_EQ(held(pair_[side], place), contents(setups_[side], setups_[1 - side]))
-            << place << " of " << side;
+      for (auto const& [place, contentsOf, lasting] : expected) {
+        auto const contents = contentsOf(setups_[side], setups_[1 - side]);
+        auto found = held(pair_[side], place);
+        if (lasting && !isJoinedAnew_) {
+          std::erase_if(found, [&](auto const& line) {
+            return line.first.starts_with(lasting) && !contents.contains(line.first);
+          });
+        }
+        EXPECT_EQ(found, contents) << place << " of " << side;
       }
     }
   }
@@ -87,7 +94,7 @@ class Story {
  private:
   U32 below(U32 end) { return random_() % end; }
   template <class T, std::size_t size>
-  T oneOf(T const (&choices)[size]) {
+  T const& oneOf(T const (&choices)[size]) {
     return choices[below(size)];
   }
 
@@ -100,32 +107,18 @@ class Story {
     auto& setup = setups_[side];
     String8 const lag = oneOf(lags);
     auto& port = setup.ports[oneOf(ports)];
-    switch (below(12)) {
-      case 0:
-        setup.lags.erase(lag);
-        break;
-      case 1:
-        setup.lags[lag].isEnabled = below(2);
-        break;
-      case 2:
-        setup.lags[lag].neighbour = below(3);
-        break;
-      case 3:
-        port.lag = "";
-        break;
-      case 4:
-      case 5:
-        port.isUp = below(4);
-        break;
-      case 6:
-      case 7:
-      case 8:
-        port.lag = lag;
-        break;
-      default:
-        setup.lags[lag].mlag = oneOf(mlags);
-        break;
-    }
+    std::function<void()> const changes[] = {
+        [&] { port.isUp = below(4); },
+        [&] { port.lag = lag; },
+        [&] { port.lag = ""; },
+        [&] { port.priority = below(3); },
+        [&] { setup.lags.erase(lag); },
+        [&] { setup.lags[lag].mlag = oneOf(mlags); },
+        [&] { setup.lags[lag].isEnabled = below(2); },
+        [&] { setup.lags[lag].neighbour = below(3); },
+        [&] { setup.lags[lag].fallback = Interface::LagFallbackType(below(3)); },
+    };
+    oneOf(changes)();
     for (auto& [name, member] : setup.ports) {
       if (!setup.lags.contains(member.lag)) member.lag = "";
     }
@@ -135,6 +128,7 @@ class Story {
   std::mt19937 random_;
   Pair pair_;
   Setup setups_[2];
+  bool isJoinedAnew_ = false;
 };
 
 U32 setting(char const* name, U32 otherwise) {
@@ -144,10 +138,16 @@ U32 setting(char const* name, U32 otherwise) {
 
 }  // namespace
 
-TEST(RandomTest, theSwitchesAgreeInTheEnd) {
+/// Every part tries its share of the seeds, so that they run side by side.
+struct RandomTest : testing::TestWithParam<U32> {
+  static constexpr U32 parts = 4;
+};
+
+TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
   U32 const only = setting("PAIR_SEED", 0);
-  U32 const last = only ? only : setting("PAIR_SEEDS", 200);
-  for (U32 seed = only ? only : 1; seed <= last; ++seed) {
+  U32 const end = only ? only + 1 : setting("PAIR_SEEDS", 200);
+  for (U32 seed = GetParam(); seed < end; seed += parts) {
+    if (seed < only) continue;
     Story story(seed);
     for (int event = 0; event < 60; ++event) {
       story.happen();
@@ -155,8 +155,12 @@ TEST(RandomTest, theSwitchesAgreeInTheEnd) {
     }
     story.settle();
     story.compare();
+    story.joinAnew();
+    story.compare();
     ASSERT_FALSE(HasFailure()) << "Repeat with PAIR_SEED=" << seed;
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomTest, testing::Range(0u, RandomTest::parts));
 
 }  // namespace Host

@@ -1,7 +1,8 @@
 #include "tests/Setup.h"
 
-#include "Interface/EthIntfConfigDir.h"
-#include "Interface/EthLagIntfConfigDir.h"
+#include "Brel/Lag/Agent/EthLagIntfStatus.h"
+#include "Interface/EthLagIntfConfig.h"
+#include "Lag/EthPhyIntfLagConfig.h"
 
 namespace Host {
 
@@ -15,12 +16,15 @@ void Setup::applyTo(Switch& on) const {
     if (!known->intfConfig(name)) interfaces.addLag(name);
     interfaces.enabledIs(name, lag.isEnabled);
     interfaces.mlagIs(name, lag.mlag);
-    interfaces.neighbourIs(name, {lag.neighbour, lag.neighbour, 0, 0, false});
+    interfaces.neighbourIs(name, {lag.neighbour, 0, 0, 0, false});
+    on.local<Brel::Lag::Agent::EthIntfStatusDir>()->intfStatus(name)->fallbackEnabledIs(lag.fallback);
   }
   for (auto const& [name, port] : ports) {
     if (!known->intfConfig(name)) interfaces.addPort(name);
     interfaces.linkIs(name, port.isUp);
     interfaces.lagIs(name, port.lag);
+    if (!port.lag.empty())
+      on.local<::Lag::Input::Config>("operator")->phyIntf(name)->priorityIs(port.priority);
   }
 }
 

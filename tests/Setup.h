@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "Interface/LagFallbackType.h"
 #include "host/Switch.h"
 
 namespace Host {
@@ -11,11 +12,13 @@ struct Setup {
   struct Port {
     bool isUp = false;
     Vorl::String8 lag;  ///< empty when in none
+    U16 priority = 0;
   };
   struct Lag {
     Vorl::String8 mlag;
     bool isEnabled = true;
     U16 neighbour = 0;  ///< what LACP sees at the other end; 0 while it sees nobody
+    Interface::LagFallbackType fallback{};
   };
   Vorl::String8 address;
   std::map<Vorl::String8, Port> ports;
