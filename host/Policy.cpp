@@ -169,6 +169,22 @@ std::vector<Call> const policy = {
       {"matchRequired", value("True")}}},
     {loss, "lagP2pToKovraSm.handleFailover", {{"failover", value("True")}}},
     {loss, "lacpSyncP2pToKovraSm.handleFailover", {{"failover", value("True")}}},
+
+    {end, "delAll", {}},
+    {end,
+     "doLagKovraCleanup",
+     {{"lagInputIntfDeviceNameDir", local("Lag::Input::IntfDeviceNameDir")},
+      {"lacpOverrideDir", local("Lag::Input::LacpOverrideDir")},
+      {"kovraLagIntfStatus", local("Lag::Input::EthLagIntfStatusDir")},
+      {"lagInputStatusMlag", local("Lag::Input::Status", "mlag")},
+      {"kovraLagConfig", local("Lag::Input::Config", "mlag")}}},
+    {end, "doLacpRemoteLagIdCleanup", {{"lacpOverrideDir", local("Lag::Input::LacpOverrideDir")}}},
+    {end,
+     "doLagP2pCleanup",
+     {{"p2pLagIntfStatus", published("MlagP2p::Lag::EthLagIntfStatusDir")},
+      {"p2pLagInputStatus", published("MlagP2p::Lag::Status")},
+      {"p2pLagConfig", published("MlagP2p::Lag::Config")}}},
+    {end, "doLacpP2pRemoteLagIdCleanup", {{"p2pLacpDir", published("MlagP2p::Lacp::LacpDir")}}},
 };
 
 }  // namespace Host

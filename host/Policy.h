@@ -10,11 +10,12 @@ namespace Host {
 class Switch;
 
 enum class When {
-  start,       ///< when the switch starts
+  start,       ///< when the agent starts
   connection,  ///< before there is a connection to the peer
   mount,       ///< when the peer's state has arrived whole
   failure,     ///< when the connection goes before that
-  loss,        ///< when it goes afterwards
+  loss,        ///< when it goes afterwards: the peer may come back, and no neighbour is to notice
+  end,         ///< when the agent is to leave nothing behind
 };
 
 /// Gets an argument from what the switch has.

@@ -9,6 +9,7 @@
 #include "Host/Greeting.h"
 #include "Mlag/ProtoStatus.h"
 #include "Mlag/Status.h"
+#include "MlagP2p/Status.h"
 #include "Vorl/Dir.h"
 #include "host/Policy.h"
 #include "vorl/Now.h"
@@ -30,15 +31,12 @@ void Switch::loadAgent() {
   if (!dlopen(library.c_str(), RTLD_NOW)) throw std::runtime_error(dlerror());
 }
 
-Switch::Switch(Obrit::EthAddr const& address)
-    : address_(address),
-      interfaces_(*this),
-      root_(GenericIf::make("Mlag::Agent::Root", {{"name", "agent"}}).as<Object>()) {
+Switch::Switch(Obrit::EthAddr const& address) : address_(address), interfaces_(*this) {
   Vorl::Ptr<Greeting> const greeting = static_cast<Greeting*>(published("Host::Greeting").get());
   greeting->addressIs(address);
   greeting->mlagVersionIs(mlagVersion);
   greeting->monotonicStartIs(Vorl::utcNow() - Vorl::now());
-  follow(When::start);
+  enabledIs(true);
 
   std::vector<String8> types;
   for (auto const& [type, tree] : published_) types.push_back(type);
@@ -46,7 +44,21 @@ Switch::Switch(Obrit::EthAddr const& address)
   for (auto const& [type, tree] : published_) stream_->publish(static_cast<Vorl::Entity*>(tree.get()));
 }
 
-Switch::~Switch() { GenericIf(root_).call("delAll"); }
+Switch::~Switch() { enabledIs(false); }
+
+void Switch::enabledIs(bool isEnabled) {
+  if (isEnabled == bool(root_)) return;
+  if (isEnabled) {
+    root_ = GenericIf::make("Mlag::Agent::Root", {{"name", "agent"}}).as<Object>();
+    return follow(When::start);
+  }
+  stream_->connectionDel();
+  run();
+  slots_.clear();
+  follow(When::end);
+  root_ = nullptr;
+  forgetPeer();
+}
 
 Switch::Object Switch::local(String8 const& type, String8 const& name) {
   auto& entity = local_[{type, name}];
@@ -123,6 +135,22 @@ void Switch::losePeer() {
   status->failoverIs(true);
   status->mlagStateIs(Mlag::MlagState::primary);
   follow(When::loss);
+}
+
+void Switch::forgetPeer() {
+  peerRoot_ = nullptr;
+  auto const status = local<Mlag::Status>();
+  status->mlagStateIs(Mlag::MlagState::v0);
+  status->failoverIs(false);
+  status->systemIdIs({});
+  status->peerMacAddrIs({});
+  status->intfStatusDelAll();
+  auto const protocol = local<Mlag::ProtoStatus>();
+  protocol->mlagVersionIs(0);
+  protocol->peerMonotonicOffsetIs(0);
+  protocol->peerMonotonicOffsetValidIs(false);
+  protocol->mlagToRemoteIntfDelAll();
+  static_cast<MlagP2p::Status*>(published("MlagP2p::Status").get())->intfStatusDelAll();
 }
 
 }  // namespace Host

@@ -45,6 +45,9 @@ class Switch {
   Interfaces& interfaces() { return interfaces_; }
   Vorl::NboAttrLog::Stream& stream() { return *stream_; }
 
+  /// Whether the agent runs, as it does from the start. The state database outlasts it, but keeps nothing of
+  /// the peer.
+  void enabledIs(bool isEnabled);
   void connectionIs(std::unique_ptr<Vorl::NboAttrLog::Connection> connection);
   /// Moves what waits for the connection or on it. To be called after other work and when the connection is
   /// ready.
@@ -57,6 +60,7 @@ class Switch {
   void peerIs(Peer peer);
   void meetPeer();
   void losePeer();
+  void forgetPeer();
 
   Obrit::EthAddr const address_;
   std::map<std::pair<Vorl::String8, Vorl::String8>, Object> local_;

@@ -162,10 +162,11 @@ std::vector<Expected> const expected = {
     {"Lag::Input::LacpOverrideDir", lacpOverride, "lacpRemoteLagId"},
 };
 
+bool isSlot(String8 const& place) { return place.find("::") == String8::npos; }
+
 Contents held(Switch& on, String8 const& place) {
-  bool const isSlot = place.find("::") == String8::npos;
   auto const blank = std::min(place.find(' '), place.size());
-  auto const object = isSlot
+  auto const object = isSlot(place)
                           ? on.slot(place).as<Vorl::Ptr<Vorl::PtrInterface const>>()
                           : on.local(place.substr(0, blank), place.substr(std::min(blank + 1, place.size())));
   static std::regex const historyInKey(".*\\.(creationValue|memberTime|operStatusChange)");

@@ -18,6 +18,8 @@ struct Expected {
 /// Every subsystem adds what it writes.
 extern std::vector<Expected> const expected;
 
+bool isSlot(Vorl::String8 const& place);
+
 /// What a switch does hold there, without times and counts of changes.
 Vorl::Contents held(Switch& on, Vorl::String8 const& place);
 

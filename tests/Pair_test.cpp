@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Mlag/Status.h"
+#include "tests/Expected.h"
 
 namespace Host {
 
@@ -38,6 +39,27 @@ TEST(PairTest, oneLeadsUntilItIsAlone) {
     pair.run();
     EXPECT_EQ(role(pair[0]), "primary alone, mountUnmounted") << connection;
     EXPECT_EQ(role(pair[1]), "primary alone, mountUnmounted") << connection;
+  }
+}
+
+TEST(PairTest, anAgentThatEndsLeavesNothingOfThePeer) {
+  Pair pair;
+  for (int const side : {0, 1}) {
+    Host::Setup setup;
+    setup.lags["Port-Channel1"] = {"10", true, 5};
+    setup.ports["Ethernet1"] = {true, "Port-Channel1"};
+    setup.applyTo(pair[side]);
+  }
+  pair.join();
+  pair.run();
+  pair[0].enabledIs(false);
+  for (auto const& [place, contents, lasting] : expected) {
+    if (isSlot(place)) continue;
+    EXPECT_EQ(held(pair[0], place), Vorl::Contents()) << place;
+  }
+  for (auto const& [type, tree] : pair[0].published()) {
+    if (type == "Host::Greeting") continue;
+    EXPECT_EQ(Vorl::contentsOf(tree), Vorl::Contents()) << type;
   }
 }
 

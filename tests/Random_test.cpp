@@ -47,6 +47,11 @@ class Story {
         [&] { link.arrivingIs(side, below(1000)); },
         [&] { link.arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited); },
         [&] { restart(side); },
+        [&] {
+          pair_[side].enabledIs(false);
+          change(side);
+          pair_[side].enabledIs(true);
+        },
     };
     below(3) ? change(side) : oneOf(disturbances)();
   }
