@@ -21,6 +21,52 @@ void unmap(MlagStatus& map, String8 const& mlag, IntfId intfId) {
   if (map.mlagToLocal(mlag) == intfId) map.mlagToLocalDel(mlag);
 }
 
+void configure(ConfigStatusReactor& reactor, IntfId intfId, String8 const& mlag) {
+  auto const map = reactor.mlagStatus();
+  auto const holder = reactor.mlagToLocal(mlag);
+  if (holder && holder != intfId) reactor.displacedIs(mlag)->intfIs(holder, true);
+  reactor.mlagToLocalIs(mlag, intfId);
+  reactor.localToMlagIs(intfId, mlag);
+
+  auto const old = map->mlagState(intfId);
+  if (!old.mlag().empty()) {
+    Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig removing old mlag ", old.mlag(),
+                         " from mlagToLocal");
+  }
+  unmap(*map, old.mlag(), intfId);
+  auto const remote = Vorl::read(reactor.status(), &Mlag::ProtoStatus::mlagToRemoteIntf, mlag);
+  map->mlagStateIs(intfId, stateOf(mlag, remote));
+  if (remote) {
+    Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig setting mlagToLocal ", mlag, " -> ",
+                         intfId);
+    map->mlagToLocalIs(mlag, intfId);
+  } else {
+    Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig removing mlagToLocal ", mlag);
+    map->mlagToLocalDel(mlag);
+  }
+  reactor.doUpdateRemoteToLocal(old.remoteIntf(), remote, intfId);
+}
+
+void remove(ConfigStatusReactor& reactor, IntfId intfId) {
+  auto const map = reactor.mlagStatus();
+  reactor.localToMlagDel(intfId);
+  auto const old = map->mlagStateDel(intfId);
+  Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig removing mlagToLocal ", old.mlag());
+  unmap(*map, old.mlag(), intfId);
+  reactor.doUpdateRemoteToLocal(old.remoteIntf(), {}, intfId);
+}
+
+/// Gives an interface of the peer that was let go to one that is paired with it too.
+void restoreRemote(ConfigStatusReactor& reactor, IntfId remote) {
+  auto const others = reactor.displacedFromRemoteDel(remote.stringValue());
+  if (!others) return;
+  for (auto const& [other, isDisplaced] : others->intfIterator()) {
+    auto const state = reactor.mlagStatus()->mlagState(other);
+    bool const isPaired = state.remoteIntf() == remote && reactor.mlagToLocal(state.mlag()) == other;
+    if (isPaired) reactor.doUpdateRemoteToLocal({}, remote, other);
+  }
+}
+
 }  // namespace
 
 void ConfigStatusReactor::handleInitialized() {
@@ -41,44 +87,14 @@ void ConfigStatusReactor::handleIntfConfig(IntfId const& intfId) {
   if (!mlagStatus()) return;
   auto const mlag = Vorl::read(config(), &Mlag::Config::intfConfig, intfId);
   auto const formerMlag = localToMlag(intfId);
-  bool const hadFormer = mlagToLocal(formerMlag) == intfId;
-  if (hadFormer) mlagToLocalDel(formerMlag);
-  mlag.empty() ? doRemove(intfId) : doConfigure(intfId, mlag);
-  if (hadFormer && formerMlag != mlag) doRestore(formerMlag);
-}
-
-void ConfigStatusReactor::doRemove(IntfId const& intfId) {
-  auto const map = mlagStatus();
-  localToMlagDel(intfId);
-  auto const old = map->mlagStateDel(intfId);
-  Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig removing mlagToLocal ", old.mlag());
-  unmap(*map, old.mlag(), intfId);
-  doUpdateRemoteToLocal(old.remoteIntf(), {}, intfId);
-}
-
-void ConfigStatusReactor::doConfigure(IntfId const& intfId, String8 const& mlag) {
-  auto const map = mlagStatus();
-  if (auto const holder = mlagToLocal(mlag)) displacedIs(mlag)->intfIs(holder, true);
-  mlagToLocalIs(mlag, intfId);
-  localToMlagIs(intfId, mlag);
-
-  auto const old = map->mlagState(intfId);
-  if (!old.mlag().empty()) {
-    Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig removing old mlag ", old.mlag(),
-                         " from mlagToLocal");
+  bool const isReleased = formerMlag != mlag && mlagToLocal(formerMlag) == intfId;
+  if (isReleased) mlagToLocalDel(formerMlag);
+  mlag.empty() ? remove(*this, intfId) : configure(*this, intfId, mlag);
+  auto const others = isReleased ? displacedDel(formerMlag) : nullptr;
+  if (!others) return;
+  for (auto const& [other, isDisplaced] : others->intfIterator()) {
+    if (localToMlag(other) == formerMlag) handleIntfConfig(other);
   }
-  unmap(*map, old.mlag(), intfId);
-  auto const remote = Vorl::read(status(), &Mlag::ProtoStatus::mlagToRemoteIntf, mlag);
-  map->mlagStateIs(intfId, stateOf(mlag, remote));
-  if (remote) {
-    Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig setting mlagToLocal ", mlag, " -> ",
-                         intfId);
-    map->mlagToLocalIs(mlag, intfId);
-  } else {
-    Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig removing mlagToLocal ", mlag);
-    map->mlagToLocalDel(mlag);
-  }
-  doUpdateRemoteToLocal(old.remoteIntf(), remote, intfId);
 }
 
 void ConfigStatusReactor::handleIntfStatus(String8 const& mlag) {
@@ -109,32 +125,16 @@ void ConfigStatusReactor::doUpdateRemoteToLocal(IntfId const& oldRemote, IntfId 
                                                 IntfId const& local) {
   auto const map = mlagStatus();
   if (!map) return;
-  bool const hadOld = oldRemote && oldRemote != remote && map->remoteToLocal(oldRemote) == local;
-  if (hadOld) {
+  if (oldRemote && oldRemote != remote && map->remoteToLocal(oldRemote) == local) {
     Trace::MlagAgentIntf(9, "ConfigStatusReactor::doUpdateRemoteToLocal removing old entry ", oldRemote);
     map->remoteToLocalDel(oldRemote);
+    restoreRemote(*this, oldRemote);
   }
-  if (remote) {
-    Trace::MlagAgentIntf(9, "ConfigStatusReactor::doUpdateRemoteToLocal setting ", remote, " -> ", local);
-    auto const holder = map->remoteToLocal(remote);
-    if (holder && holder != local) displacedIs(remote.stringValue())->intfIs(holder, true);
-    map->remoteToLocalIs(remote, local);
-  }
-  if (hadOld) doRestore(oldRemote.stringValue());
-}
-
-void ConfigStatusReactor::doRestore(String8 const& mlagOrRemote) {
-  auto const former = displaced(mlagOrRemote);
-  if (!former) return;
-  for (auto const& [intfId, isDisplaced] : former->intfIterator()) {
-    // One whose MLAG id stands for another interface still has to wait for that.
-    auto const state = mlagStatus()->mlagState(intfId);
-    auto const holder = mlagToLocal(state.mlag());
-    bool const isFree = !holder || holder == intfId;
-    bool const isItsOwn = state.mlag() == mlagOrRemote || state.remoteIntf().stringValue() == mlagOrRemote;
-    if (isFree && isItsOwn) return handleIntfConfig(intfId);
-  }
-  displacedDel(mlagOrRemote);
+  if (!remote) return;
+  Trace::MlagAgentIntf(9, "ConfigStatusReactor::doUpdateRemoteToLocal setting ", remote, " -> ", local);
+  auto const holder = map->remoteToLocal(remote);
+  if (holder && holder != local) displacedFromRemoteIs(remote.stringValue())->intfIs(holder, true);
+  map->remoteToLocalIs(remote, local);
 }
 
 void ConfigStatusReactor::doCleanup(Vorl::Ptr<MlagStatus> const& mlagStatus) {

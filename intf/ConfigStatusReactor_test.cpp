@@ -67,6 +67,22 @@ TEST_F(ConfigStatusReactorTest, tellsReadersInOrder) {
   EXPECT_EQ(reader->news(), "A:none 20= S> ");
 }
 
+TEST_F(ConfigStatusReactorTest, returnsWhatAnotherHadForAWhile) {
+  auto const reactor = configStatusReactorFactory(config, status, map);
+  configure("A", "10");
+  configure("B", "20");
+  pair("10", "R");
+  pair("20", "R");
+  EXPECT_EQ(map->remoteToLocal(String8("R")), String8("B"));
+  status->mlagToRemoteIntfDel("20");
+  EXPECT_EQ(map->remoteToLocal(String8("R")), String8("A"));
+  configure("B", "10");
+  EXPECT_EQ(map->mlagToLocal("10"), String8("B"));
+  configure("B", "");
+  EXPECT_EQ(map->mlagToLocal("10"), String8("A"));
+  EXPECT_EQ(map->remoteToLocal(String8("R")), String8("A"));
+}
+
 TEST_F(ConfigStatusReactorTest, takesOverTheMapOfAnother) {
   configure("A", "10");
   configure("B", "20");

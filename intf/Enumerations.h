@@ -48,9 +48,9 @@
 namespace Mlag {
 
 template <class To, class From>
-constexpr To sameNumber(From value, S32 last, S32 other, S32 first = 0) {
+constexpr To sameNumber(From value, S32 last, S32 other) {
   auto const number = static_cast<S32>(value);
-  return static_cast<To>(number < first || number > last ? other : number);
+  return static_cast<To>(number < 0 || number > last ? other : number);
 }
 
 // Twins with the same numbers, from 0 to LAST; any other number becomes OTHER.

@@ -99,7 +99,7 @@ Peer peerOf(MlagIntfSm const& machine, String8 const& mlag) {
   auto const status = machine.mlagStatus();
   auto const peerStatus = machine.peerP2pStatus();
   bool const isRead = isMlagActive(*status) && !status->failover();
-  if (!isRead || !peerStatus) return {.isKnown = !isRead || peerStatus};
+  if (!isRead || !peerStatus) return {.isKnown = !isRead};
   auto const intf = peerStatus->intfStatus(mlag);
   U32 const version = machine.protoStatus()->mlagVersion();
   return {true, intf.intfName(), fromP2pIntfEnabledState(intf.enabledState(), version),

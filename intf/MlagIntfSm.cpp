@@ -91,7 +91,9 @@ void MlagIntfSm::handleFailover() {
 }
 
 void MlagIntfSm::handlePeerP2pStatus() {
-  for (auto const& [mlag, intf] : peerP2pStatus()->intfStatusIterator()) handlePeerIntfStatus(mlag);
+  auto const peer = peerP2pStatus();
+  if (!peer) return;
+  for (auto const& [mlag, intf] : peer->intfStatusIterator()) handlePeerIntfStatus(mlag);
 }
 
 void MlagIntfSm::handlePeerIntfStatus(Vorl::Name const& mlag) {

@@ -244,6 +244,7 @@ TEST_F(MlagIntfSmTest, queuesOnlyWhatMatters) {
 TEST_F(MlagIntfSmTest, survivesMissingInputs) {
   auto const machine = mlagIntfSmFactory(Vorl::activityManager().clock(), nullptr, nullptr, nullptr, nullptr,
                                          nullptr, nullptr, nullptr);
+  machine->handlePeerP2pStatus();
   machine->peerP2pStatusIs(peer);
   peerIs(PeerEnabled::v1, PeerLink::v2);
   machine->handleFailover();
