@@ -7,6 +7,7 @@
 #include <random>
 #include <regex>
 #include <set>
+#include <sstream>
 
 #include "vorl/ActivityConfig.h"
 #include "vorl/Entity.h"
@@ -243,6 +244,25 @@ TEST_F(RootTest, staysWholeWhateverTheHostDoes) {
   }
   objects.clear();
   EXPECT_EQ(root->references(), 1u) << "nothing that Root holds may hold Root";
+}
+
+/// The host may call any member of what it made from nothing, and leave arguments empty.
+TEST_F(RootTest, everyMemberCopesWithoutInputs) {
+  for (auto const& slot : slots()) {
+    wantedByMember(slot + "Is");
+    auto const object = call(slot);
+    for (auto const& form : object->fwkType().forms) {
+      for (Generic const& argument : {Generic(), Generic("1"), Generic("True"), Generic("Port-Channel1")}) {
+        std::istringstream parameters(form.parameters);
+        Arguments arguments;
+        for (String8 name; parameters >> name;) arguments.push_back({name, argument});
+        try {
+          GenericIf(object).call(form.name, arguments);
+        } catch (Vorl::Exception const&) {  // it may refuse
+        }
+      }
+    }
+  }
 }
 
 /// Each operation is run with one of its entities at a time and none of the others.

@@ -47,7 +47,7 @@ void LacpSyncKovraToP2pSm::handleLagStatusCopy(IntfId const& intfId) {
 }
 
 void LacpSyncKovraToP2pSm::handleMlagToLocal(String8 const& mlag) {
-  IntfId const lag = mlagStatus()->mlagToLocal(mlag);
+  IntfId const lag = Vorl::read(mlagStatus(), &MlagStatus::mlagToLocal, mlag);
   if (lag) handleLagStatusCopy(lag);
 }
 

@@ -133,7 +133,7 @@ void LagKovraToP2pSm::handleLagIntfStatus(IntfId const& intfId) {
 }
 
 void LagKovraToP2pSm::handleMlagToLocal(String8 const& mlag) {
-  IntfId const lag = agentMlagStatus()->mlagToLocal(mlag);
+  IntfId const lag = Vorl::read(agentMlagStatus(), &MlagStatus::mlagToLocal, mlag);
   if (lag) handleLagIntfStatus(lag);
 }
 
