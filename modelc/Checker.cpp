@@ -45,21 +45,16 @@ bool isSameForm(Operation const& a, Operation const& b) {
          });
 }
 
-/// Whether two members cannot share their name. An operation can, with its other forms and with the attribute
-/// whose generated member it replaces.
+/// Whether two members cannot share their name: only the forms of one operation can.
 bool isClash(Member const& a, Member const& b) {
-  if (isOperation(a) && isOperation(b)) return isSameForm(a.operation, b.operation);
-  if (isOperation(a)) return b.kind != Member::Kind::attribute;
-  if (isOperation(b)) return a.kind != Member::Kind::attribute;
-  return true;
+  return !isOperation(a) || !isOperation(b) || isSameForm(a.operation, b.operation);
 }
 
-/// Whether an attribute brings along a generated member of that name.
+/// Whether an attribute brings along a member of that name that can't be written by hand.
 bool isGenerated(std::string const& name, std::string const& attribute) {
   auto capital = attribute;
   capital.front() = static_cast<char>(std::toupper(capital.front()));
-  auto const generated = {attribute,         attribute + "Is", attribute + "Del", attribute + "DelAll",
-                          attribute + "Inc", "new" + capital};
+  auto const generated = {attribute + "Del", attribute + "DelAll", attribute + "Inc", "new" + capital};
   return std::find(generated.begin(), generated.end(), name) != generated.end();
 }
 
@@ -108,6 +103,29 @@ void checkRole(Member const& member, Scope const& scope) {
   }
 }
 
+/// A value that holds a collection has neither text nor a form on the wire.
+void needPlain(TypeName const& type) {
+  if (isCollecting(type)) fail(type.place, "a value without collections", quoted(fullName(type)));
+}
+
+void checkKey(Held const& held) {
+  if (!held.key) return;
+  if (!isKey(*held.key)) fail(held.key->place, "a key", quoted(fullName(*held.key)));
+  auto const isToCome = isObject(held.type) && !held.type.definition->hasBody;
+  if (!isObject(held.type) || isToCome) return;
+  auto const* own = ownKey(*held.type.definition);
+  if (!own) fail(held.type.place, "something with a key", quoted(fullName(held.type)));
+  if (!isAlike(*own, *held.key)) fail(held.key->place, quoted(fullName(*own)), quoted(fullName(*held.key)));
+}
+
+/// What a streamed entity holds crosses with it.
+void checkStreamed(Held const& held) {
+  if (!isObject(held.type)) return;
+  if (held.isRef && held.key) fail(held.type.place, "a single 'ref' where all is streamed", "many");
+  if (held.type.definition->streamed) return;
+  fail(held.type.place, "a streamed entity", quoted(fullName(held.type)));
+}
+
 void checkHeld(Attribute const& attribute, Scope const& scope) {
   auto const& held = attribute.held;
   if (isInput(attribute.role)) {
@@ -116,6 +134,14 @@ void checkHeld(Attribute const& attribute, Scope const& scope) {
   }
   auto const isValue = scope.type.kind == TypeKind::value || (isConstant(attribute.role) && !held.isRef);
   if (isValue) needValue(held.type);
+  needPlain(held.type);
+  checkKey(held);
+  if (scope.type.streamed && attribute.role == Role::plain) checkStreamed(held);
+}
+
+void checkArgument(Held const& held) {
+  if (held.key) fail(held.type.place, "a single value, entity or machine", quoted(fullName(held)));
+  needPlain(held.type);
 }
 
 void checkFirst(Attribute const& attribute) {
@@ -138,7 +164,8 @@ void markOperation(Member& operation, Scope const& scope) {
       if (body != bodies.front()) {
         operation.overrides |= isOperation(other) && other.name == operation.name;
       } else if (other.kind == Member::Kind::attribute) {
-        operation.isNumbered &= !isGenerated(operation.name, other.name);
+        if (isGenerated(operation.name, other.name)) failTaken(operation.place, operation.name, other.place);
+        operation.isNumbered &= operation.name != other.name + "Is";
       }
     }
   }
@@ -157,6 +184,16 @@ void checkTrigger(Reaction const& reaction, Scope const& scope) {
   if (kind == TypeKind::value) fail(reaction.place, "no reaction in a value", quoted(reaction.name));
   if (trigger == Trigger::start || (trigger == Trigger::stop && kind == TypeKind::machine)) return;
   fail(reaction.place, kind == TypeKind::machine ? "'start' or 'stop'" : "'start'", quoted(reaction.name));
+}
+
+/// Whether a path leads from what a body watches, or serves, to a member of that.
+bool isWatched(Path const& path, Scope const& scope) {
+  if (path.outwards > 0 || path.steps.size() != 2) return false;
+  auto const isFirst = [&](Member const& member) { return &member == path.steps.front(); };
+  auto const& body = *scope.bodies().front();
+  auto const first = std::ranges::find_if(body, isFirst);
+  return path.fromEntry ||
+         (first != body.end() && (isInput(first->attribute.role) || first->attribute.held.isRef));
 }
 
 /// Finds the attribute that a copy writes.
@@ -183,6 +220,8 @@ void checkCopy(Reaction& reaction, Scope const& scope) {
   aim(copy, reaction, scope);
   auto const& from = reaction.attribute->attribute.held;
   auto const& to = copy.target->attribute.held;
+  if (isObject(from.type) && copy.via.empty())
+    fail(reaction.place, "a value or 'via'", quoted(fullName(from)));
   auto const sameKey = isAlike(from.key, to.key);
   if (sameKey && (isAlike(from.type, to.type) || !copy.via.empty())) return;
   fail(reaction.place, quoted(fullName(to)) + (sameKey ? " or 'via'" : ""), quoted(fullName(from)));
@@ -222,6 +261,8 @@ void Checker::check() {
   }
   for (auto const& type : models_.definitions) resolveMembers(type->body, *type);
   for (auto const& type : models_.definitions) {
+    auto const isEmpty = type->kind == TypeKind::value && type->hasBody && type->body.empty();
+    if (isEmpty) attempt(models_, [&] { fail(type->place, "a value with a field", quoted(type->name)); });
     checkBody(type->body, outermost(*type));
     checkFields(*type);
   }
@@ -285,6 +326,8 @@ void Checker::checkMember(Member& member, Scope const& scope) {
       checkFirst(member.attribute);
       return checkBraces(member.attribute, scope);
     case Member::Kind::operation:
+      for (auto const& parameter : member.operation.parameters) checkArgument(parameter.held);
+      if (member.operation.result) checkArgument(*member.operation.result);
       return markOperation(member, scope);
     case Member::Kind::reaction:
       checkTrigger(member.reaction, scope);
@@ -321,6 +364,10 @@ void Checker::checkEach(Member& member, Scope const& scope) {
   auto const* collection = each.path.steps.back();
   if (!collection || !collection->attribute.held.key || !isObject(collection->attribute.held.type)) {
     fail(each.path.place, "a collection of entities or machines", quoted(each.path.names.back()));
+  }
+  if (!isWatched(each.path, scope)) {
+    fail(each.path.place, "an input, a 'ref' or the entry served of the same body, then its collection",
+         quoted(each.path.names.front()));
   }
   each.entry = collection->attribute.held.type.definition;
   each.machine = &scope.type;

@@ -5,7 +5,7 @@ namespace Modelc {
 TEST(Checker, reportsUnknownNamesWithTheNearest) {
   MarkedModel const models[] = {
       {"entity A { x : ^Secnds }", {"expected a type, found 'Secnds'; did you mean 'Seconds'?"}},
-      {"namespace N value V {} namespace O entity A { x : ^V[^W] }",
+      {"namespace N value V { v : U8 } namespace O entity A { x : ^V[^W] }",
        {"expected a type, found 'V'; did you mean 'N::V'?", "expected a type, found 'W'"}},
       {"entity A { speed : U32 } machine M of a : A { ^sped -> f f() }",
        {"expected an attribute of 'A', found 'sped'; did you mean 'speed'?"}},
@@ -24,12 +24,12 @@ TEST(Checker, reportsUnknownNamesWithTheNearest) {
 
 TEST(Checker, reportsNamesGivenTwice) {
   MarkedModel const models[] = {
-      {"value A {}\nnamespace N value A {}\nentity ^A {}",
+      {"entity A {}\nnamespace N entity A {}\nentity ^A {}",
        {"expected a new name, found 'N::A', which model:2 has"}},
       {"entity A {} enum ^A { a = 0 }", {"expected a new name, found 'A', which model:1 has"}},
-      {"value ^Name {}", {"expected a new name, found 'Name', which the language has"}},
+      {"entity ^Name {}", {"expected a new name, found 'Name', which the language has"}},
       {"enum ^E { a = 0, a = 1 }", {"expected a new name, found 'a', which model:1 has"}},
-      {"entity A {} namespace A value ^V {}", {"expected a namespace around it, found the type 'A'"}},
+      {"entity A {} namespace A entity ^V {}", {"expected a namespace around it, found the type 'A'"}},
       {"value A { x : U8 ^x : U16 }", {"expected a new name, found 'x', which model:1 has"}},
       {"entity A { x : U8 } entity B : A { ^x : U8 }", {"expected a new name, found 'x', which model:1 has"}},
       {"entity A { x : U8 } machine M of a : A { ^a : U8 }",
@@ -37,6 +37,10 @@ TEST(Checker, reportsNamesGivenTwice) {
       {"machine M { f() f(a : Name) ^f(b : String8) ^f(a : U8) f(b : U8, a : U8) }",
        {"expected a new name, found 'f', which model:1 has",
         "expected a new name, found 'f', which model:1 has"}},
+      {"entity A { b : U8[U8] ^b(key : U8) : U8 ^bDel(key : U8) ^newB() bIs(key : U8, b : U8) }",
+       {"expected a new name, found 'b', which model:1 has",
+        "expected a new name, found 'bDel', which model:1 has",
+        "expected a new name, found 'newB', which model:1 has"}},
       {"entity A { key a : U8 } entity B : A { key ^b : U8 }", {"expected a single key, found 'b'"}},
   };
   for (auto const& model : models) expectErrors(model);
@@ -74,12 +78,21 @@ TEST(Checker, reportsWhatDoesNotFit) {
       {"machine M { read port : Port each x of ^port {} }",
        {"expected a collection of entities or machines, found 'port'"}},
       {"entity E { many : Port[U8] each ^x of many {} }", {"expected a machine that watches, found 'E'"}},
-      {"machine M { many : Port[U8] each x of many { ^y -> f f() } }",
+      {"machine M { read port : Port each x of port.many { ^y -> f f() } }",
        {"expected an attribute of 'Port', found 'y'"}},
-      {"machine M { many : Port[U8] each x of many { read ^y : Port } }",
+      {"machine M { read port : Port each x of port.many { read ^y : Port } }",
        {"expected a plain attribute in an each, found 'y'"}},
-      {"machine M { many : Port[U8] each x of many { enum ^E { a = 0 } } }",
+      {"machine M { read port : Port each x of port.many { enum ^E { a = 0 } } }",
        {"expected 'enum' in the body of the machine, found it in an each"}},
+      {"machine M { many : Port[U8] each x of ^many {} }",
+       {"expected an input, a 'ref' or the entry served of the same body, then its collection, found "
+        "'many'"}},
+      {"machine M { read port : Port each x of port.many { each y of ^port.many {} } }",
+       {"expected an input, a 'ref' or the entry served of the same body, then its collection, found "
+        "'port'"}},
+      {"machine M { read port : Port } machine N : M { each x of ^port.many {} }",
+       {"expected an input, a 'ref' or the entry served of the same body, then its collection, found "
+        "'port'"}},
       // Copies
       {"machine M of port : Port { ^mode => out.speed write out : Port }",
        {"expected 'U32' or 'via', found 'Mode'"}},
@@ -95,6 +108,8 @@ TEST(Checker, reportsWhatDoesNotFit) {
        {"expected something to write, found 'port', which is only read"}},
       {"machine M of port : Port { ^many => out write out : Port }",
        {"expected an attribute that can be set, found 'many'"}},
+      {"machine M of port : Port { ^many => out.all write out : Ports } entity Ports { all : ref Port[U8] }",
+       {"expected a value or 'via', found 'Port[U8]'"}},
       {"machine M of port : Port { speed => ^out.speed.x write out : Port }",
        {"expected an entity or machine before '.x', found 'speed'"}},
       {"machine M of port : Port { ^start => out write out : Port }",
@@ -109,7 +124,20 @@ TEST(Checker, reportsWhatDoesNotFit) {
       {"machine M { read x : ^Port[U8] }", {"expected a single entity or machine, found 'Port[U8]'"}},
       {"machine M { fixed x : ^Port }", {"expected a value, found 'Port'"}},
       {"value V { x : U8 v : ^V }", {"expected a value that does not hold itself, found 'V'"}},
-      {"value V { w : W } value W { v : U8[^V] }", {"expected a value that does not hold itself, found 'V'"}},
+      {"value V { w : W } value W { v : ^V } entity E { x : U8[V] }",
+       {"expected a value that does not hold itself, found 'V'"}},
+      {"value ^V {}", {"expected a value with a field, found 'V'"}},
+      {"value V { x : bool[U8] } entity E { v : ^V f(v : ^V) g(x : ^U8[U8]) }",
+       {"expected a value without collections, found 'V'", "expected a value without collections, found 'V'",
+        "expected a single value, entity or machine, found 'U8[U8]'"}},
+      {"value V { x : F64 } entity E { a : U8[^V] b : U8[^Mode] }",
+       {"expected a key, found 'V'", "expected a key, found 'Mode'"}},
+      {"machine N { x : U8 } entity E { a : Port[^Name] b : ref Port[^Name] c : ^N[U8] }",
+       {"expected 'U8', found 'Name'", "expected 'U8', found 'Name'",
+        "expected something with a key, found 'N'"}},
+      {"streamed entity E { a : ^Port b : ref ^E[Name] }",
+       {"expected a streamed entity, found 'Port'",
+        "expected a single 'ref' where all is streamed, found many"}},
       // Bases
       {"machine M : ^Port {}", {"expected a machine, found 'Port'"}},
       {"entity A : B {} entity B : C {} entity C : ^A {}",
@@ -192,9 +220,9 @@ class CheckedModel : public testing::Test {
 
 TEST_F(CheckedModel, findsNamesInTheNearestBody) {
   read(R"(
-    entity Port { speed : U32  lag : ref Port  port : Port[U8] }
+    entity Port { key id : U8  speed : U32  lag : ref Port  port : Port[U8] }
     machine M of top : Port {
-      write out : Port { lag => out }
+      write out : Port { speed => out }
       each outer of top.port {
         dest : ref Port
         each inner of outer.port {
@@ -207,7 +235,7 @@ TEST_F(CheckedModel, findsNamesInTheNearestBody) {
       handle()
     })");
   auto const& port = type(0);
-  auto const& speed = port.body[0];
+  auto const& speed = port.body[1];
   auto const& machine = type(1);
   EXPECT_EQ(machine.body[0].attribute.reactions[0].copy->destination.outwards, 0);
   auto const& outer = *machine.body[1].each;
@@ -237,8 +265,8 @@ TEST_F(CheckedModel, findsNamesInTheNearestBody) {
 
 TEST_F(CheckedModel, findsTypesFromTheInnerNamespaceOutwards) {
   read(R"(
-    namespace Stp value Cost {} value Id {}
-    namespace P2p::Stp value Id {}
+    namespace Stp value Cost { value : U32 } value Id { value : U32 }
+    namespace P2p::Stp value Id { value : U32 }
     entity Base { enum State { on = 1 } }
     namespace P2p
     entity Port : Stp::Base { cost : Stp::Cost  id : Stp::Id  other : ::Stp::Id  state : State }
@@ -258,7 +286,7 @@ TEST_F(CheckedModel, marksOperationsThatAreNoMembersOfTheirOwn) {
   read(R"(
     machine Base { run() }
     machine Middle : Base {}
-    machine M : Middle { run()  entry : U32[U8]  entryDel(key : U8)  newEntry()  entries()  handleInitialized() }
+    machine M : Middle { run()  entry : U32[U8]  entryIs(key : U8, entry : U32)  entries()  handleInitialized() }
     entity E { handleInitialized()  entries() })");
   std::string unnumbered;
   std::string overriding;
@@ -268,7 +296,7 @@ TEST_F(CheckedModel, marksOperationsThatAreNoMembersOfTheirOwn) {
       if (member.overrides) overriding += definition->name + "::" + member.name + " ";
     }
   }
-  EXPECT_EQ(unnumbered, "M::entryDel M::newEntry E::handleInitialized ");
+  EXPECT_EQ(unnumbered, "M::entryIs E::handleInitialized ");
   EXPECT_EQ(overriding, "M::run ");
 }
 

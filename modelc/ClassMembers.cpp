@@ -19,7 +19,7 @@ constexpr auto valueInc =
 
 constexpr auto valuesMembers = R"(
   $V $a($Q key) const { return Vorl::valuesGet($a_, key); }  // $L
-  void $aIs($Q key, $P $a) { Vorl::valuesIs<$K, $V>(*this, vorlAttributes[$n], $a_, key, $a); }
+  void $I($Q key, $P $a) { Vorl::valuesIs<$K, $V>(*this, vorlAttributes[$n], $a_, key, $a); }
   $V $aDel($Q key) { return Vorl::valuesDel<$K, $V>(*this, vorlAttributes[$n], $a_, key); }
   using $AIteratorConst = Vorl::Iterator<$K, $V>;
   using $AIterator = $AIteratorConst;
@@ -31,13 +31,13 @@ constexpr auto valuesInc =
 constexpr auto referenceMembers = R"(
   Vorl::Ptr<$T> $a() { return $a_; }  // $L
   Vorl::Ptr<$T const> $a() const { return $a_; }
-  void $aIs(Vorl::Ptr<$T> const& $a)$b
+  void $I(Vorl::Ptr<$T> const& $a)$b
 )";
 
 constexpr auto referencesMembers = R"(
   Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }  // $L
   Vorl::Ptr<$T const> $a($Q key) const { return Vorl::valuesGet($a_, key); }
-  void $aIs(Vorl::Ptr<$T> const& $a);
+  void $I(Vorl::Ptr<$T> const& $a);
   Vorl::Ptr<$T> $aDel($Q key) {
     return Vorl::valuesDel<$K, Vorl::Ptr<$T>>(*this, vorlAttributes[$n], $a_, key);
   }
@@ -80,7 +80,7 @@ Vorl::Ptr<$T> $C::$aDel($Q key) { return Vorl::childrenDel(*this, vorlAttributes
 constexpr auto collectionMembers = R"(  void $aDelAll() {
     Vorl::delAll(*this, $a_, [&]($Q key) { $aDel(key); });
   }
-  $d $aDel($AIterator const& at) { return $aDel(at.key()); }
+  $d $aDel($AIterator const& at) { return at ? $aDel(at.key()) : $d(); }
   U32 $s() const { return $a_.size(); }
 )";
 constexpr auto constIterators = R"(  $AIteratorConst $aIterator() const { return {*this, $a_}; }
@@ -94,8 +94,10 @@ constexpr auto mutableIterators = R"(  $AIterator $aIterator() { return {*this, 
 
 Letters ClassWriter::letters(Member const& member) const {
   auto const capital = capitalised(member.name);
+  auto const setter = member.name + "Is";
   Letters letters = {{'a', member.name},
                      {'A', capital},
+                     {'I', isDeclared(setter) ? "vorl" + capitalised(setter) : setter},
                      {'s', plural(member.name)},
                      {'L', line(member.place)},
                      {'C', path_},
@@ -163,20 +165,19 @@ void ClassWriter::attribute(Member const& member) {
   held.key ? children(member) : child(member);
 }
 
-std::string ClassWriter::setter(Member const& member) const {
-  auto const name = member.name + "Is";
-  return isDeclared(name) ? "vorl" + capitalised(name) : name;
+void ClassWriter::setterForm(Member const& member, std::string const& parameterNames) {
+  auto const setter = member.name + "Is";
+  if (!isDeclared(setter)) form(setter, parameterNames);
 }
 
 void ClassWriter::value(Member const& member) {
   auto letter = letters(member);
   auto const& attribute = member.attribute;
-  letter['I'] = setter(member);
   letter['='] = attribute.first ? " = " + cppLiteral(*attribute.first, attribute.held) : "{}";
   members_ += filled(valueMembers, letter);
   fields_ += filled("  $V $a_$=;\n", letter);
   form(member.name, "");
-  if (!isDeclared(member.name + "Is")) form(member.name + "Is", member.name);
+  setterForm(member, member.name);
   if (isCounter(attribute.held.type)) {
     members_ += filled(valueInc, letter);
     form(member.name + "Inc", "step");
@@ -190,7 +191,7 @@ void ClassWriter::values(Member const& member) {
   members_ += filled(valuesMembers, letter);
   fields_ += filled("  Vorl::Table<$K, $V> $a_;\n", letter);
   form(member.name, "key");
-  form(member.name + "Is", "key " + member.name);
+  setterForm(member, "key " + member.name);
   if (isCounter(member.attribute.held.type)) {
     members_ += filled(valuesInc, letter);
     form(member.name + "Inc", "key step");
@@ -237,7 +238,7 @@ void ClassWriter::reference(Member const& member) {
   members_ += filled(referenceMembers, letter);
   if (!copies.empty()) {
     source_ += filled(
-                   "void $C::$aIs(Vorl::Ptr<$T> const& $a) {\n  if ($a_ == $a) return;\n"
+                   "void $C::$I(Vorl::Ptr<$T> const& $a) {\n  if ($a_ == $a) return;\n"
                    "  Vorl::valueIs(*this, vorlAttributes[$n], $a_, $a);\n  if (!$a) return;\n",
                    letter) +
                copies + "}\n\n";
@@ -245,7 +246,7 @@ void ClassWriter::reference(Member const& member) {
   fields_ += filled("  Vorl::Ptr<$T> $a_;\n", letter);
   form(member.name, "", filled("Vorl::Ptr<$T> ($C::*)()", letter));
   form(member.name, "", filled("Vorl::Ptr<$T const> ($C::*)() const", letter));
-  form(member.name + "Is", member.name);
+  setterForm(member, member.name);
   hook(member);
   row(member, "Vorl::objectRow<Vorl::Attribute::Kind::reference, &$C::$a_, $h>($i, \"$a\", $T::vorlType" +
                   carrier("") + ")");
@@ -255,12 +256,12 @@ void ClassWriter::references(Member const& member) {
   auto const letter = letters(member);
   members_ += filled(referencesMembers, letter);
   source_ += filled(
-      "void $C::$aIs(Vorl::Ptr<$T> const& $a) {\n"
+      "void $C::$I(Vorl::Ptr<$T> const& $a) {\n"
       "  if (!$a) Vorl::refuseNull(*this, vorlAttributes[$n]);\n"
       "  Vorl::valuesIs(*this, vorlAttributes[$n], $a_, $K($a->vorlKey()), $a);\n}\n\n",
       letter);
   fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<$T>> $a_;\n", letter);
-  form(member.name + "Is", member.name);
+  setterForm(member, member.name);
   collection(member, filled("Vorl::Ptr<$T>", letter), true);
   hook(member);
   row(member, "Vorl::objectRow<Vorl::Attribute::Kind::references, &$C::$a_, $h>($i, \"$a\", $T::vorlType)");
@@ -313,8 +314,7 @@ void ClassWriter::made(Member const& member, Letters& letter) {
     if (parameter.holds) uses(*parameter.holds);
   }
   forward(type);
-  letter['I'] = setter(member);
-  if (!isDeclared(member.name + "Is")) form(member.name + "Is", names(list, "", " "));
+  setterForm(member, names(list, "", " "));
 }
 
 std::string ClassWriter::collectionText(Letters const& letter) {

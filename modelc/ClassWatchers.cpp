@@ -26,7 +26,7 @@ Vorl::Ptr<$T> $C::$aDel() {
 constexpr auto watchersMembers = R"(
   Vorl::Ptr<$T const> $a($Q key) const;  // $L
   Vorl::Ptr<Vorl$A> vorl$A($Q key) const { return Vorl::valuesGet($a_, key); }
-  void $aIs(Vorl::Ptr<$T const> const& $a);
+  void $I(Vorl::Ptr<$T const> const& $a);
   Vorl::Ptr<$T const> $aDel($Q key);
   using $AIterator = Vorl::Iterator<$K, Vorl::Ptr<Vorl$A>>;
   using $AIteratorConst = $AIterator;
@@ -35,7 +35,7 @@ constexpr auto watchersSource = R"(Vorl::Ptr<$T const> $C::$a($Q key) const {
   auto const watcher = vorl$A(key);
   return watcher ? watcher->notifier() : nullptr;
 }
-void $C::$aIs(Vorl::Ptr<$T const> const& $a) {
+void $C::$I(Vorl::Ptr<$T const> const& $a) {
   if (!$a) Vorl::refuseNull(*this, vorlAttributes[$n]);
   Vorl::watchersIs(*this, $a_, $K($a->vorlKey()), $a);
 }
@@ -69,7 +69,6 @@ bool isMoved(Reaction const& reaction) {
 void ClassWriter::watched(Member const& member) {
   auto letter = letters(member);
   letter['T'] = pointee(member.attribute);
-  letter['I'] = setter(member);
   letter['w'] = isInput(member.attribute) ? "vorlInputIs" : "vorlReferenceIs";
   nested_ += nestedWatcher(member);
   members_ += filled(watchedMembers, letter);
@@ -79,7 +78,7 @@ void ClassWriter::watched(Member const& member) {
                                               : "$a_(Vorl::watching<Vorl$A>(this, nullptr))",
                     letter));
   form(member.name, "");
-  if (!isDeclared(member.name + "Is")) form(member.name + "Is", member.name);
+  setterForm(member, member.name);
   form(member.name + "Del", "");
   row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watcher, &$C::$a_>($i, \"$a\")");
 }
@@ -115,7 +114,7 @@ void ClassWriter::watcherTable(Member const& member, Letters letter) {
   source_ += filled(watchersSource, letter) + "\n";
   fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<Vorl$A>> $a_;\n", letter);
   form(member.name, "key", filled("Vorl::Ptr<$T const> ($C::*)($Q) const", letter));
-  form(member.name + "Is", member.name);
+  setterForm(member, member.name);
   form(member.name + "Del", "key", filled("$d ($C::*)($Q)", letter));
   form(member.name + "DelAll", "");
   row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watchers, &$C::$a_>($i, \"$a\")");
@@ -332,9 +331,8 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
       if (last == 0) {
         value += ", " + wayTo(watch, argument, 1, none);
       } else {
-        auto const& object = *argument.steps[last - 1];
-        value += ", Vorl::read(" + wayTo(watch, argument, last, none) + ", &" +
-                 cppName(object.attribute.held.type) + "::" + argument.names[last] + ")";
+        value += ", Vorl::read(" + wayTo(watch, argument, last, none) + ", &" + cppName(*argument.holder) +
+                 "::" + argument.names[last] + ")";
       }
     }
     value += ")";

@@ -91,14 +91,14 @@ class ClassWriter {
   void hook(Member const& member);
   void row(Member const& member, std::string const& text);
   std::string carrier(std::string const& remover) const;
+  /// A setter that is written by hand takes the generated one's place, and uses it as `vorlAIs`.
+  void setterForm(Member const& member, std::string const& parameterNames);
   void form(std::string const& name, std::string const& parameterNames, std::string const& cast = "");
   void initialize(std::string const& text);
   void uses(TypeName const& type);
   void forward(Definition const& type);
   Letters letters(Member const& member) const;
   bool isDeclared(std::string const& operation) const;
-  /// The generated setter: one written by hand uses it under another name.
-  std::string setter(Member const& member) const;
   std::string argumentType(Held const& held);
   std::string resultType(Held const& held);
 

@@ -9,6 +9,17 @@ namespace Modelc {
 
 namespace {
 
+/// Names become names in C++, where these have a meaning. Those that the language uses itself are left out.
+constexpr std::string_view taken[] = {
+    "alignas",  "alignof",  "and",     "asm",      "auto",     "break",     "case",      "catch",
+    "char",     "class",    "compl",   "concept",  "const",    "constexpr", "continue",  "default",
+    "delete",   "do",       "double",  "else",     "explicit", "export",    "float",     "for",
+    "friend",   "goto",     "if",      "inline",   "int",      "long",      "mutable",   "new",
+    "noexcept", "not",      "nullptr", "operator", "or",       "private",   "protected", "public",
+    "register", "requires", "return",  "short",    "signed",   "sizeof",    "static",    "struct",
+    "switch",   "template", "this",    "throw",    "try",      "typedef",   "typeid",    "typename",
+    "union",    "unsigned", "using",   "virtual",  "void",     "volatile",  "while",     "xor"};
+
 /// Reads a file by recursive descent: one function for each rule of the grammar, in its order.
 class Parser {
  public:
@@ -295,6 +306,7 @@ std::vector<Parser::Name> Parser::names() { return list(&Parser::name); }
 
 Parser::Name Parser::name() {
   if (!sees(Token::Kind::name)) fail("a name");
+  if (std::ranges::find(taken, next_->spelling) != std::end(taken)) fail("a name that C++ leaves free");
   Name const result{std::string(next_->spelling), next_->place};
   ++next_;
   return result;

@@ -93,6 +93,7 @@ TEST(Parser, reportsEachMistakeOnceAndGoesOn) {
       {"entity A { x : U32^; }", {"expected a name, found ';'"}},
       {"entity A { x : U32 = ^0x10 }", {"expected a number, a text or a name, found '0x10'"}},
       {"entity A { x : Name = ^\"a\n}", {"expected a number, a text or a name, found '\"a'"}},
+      {"entity A { ^switch : U32 }", {"expected a name that C++ leaves free, found 'switch'"}},
       {"machine A { start -> ^}", {"expected a name, found '}'"}},
       {"machine A { each a ^: b {} }", {"expected 'of', found ':'"}},
       {"enum E { a = ^1.5 }", {"expected a whole number of 32 bits, found '1.5'"}},

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
-#include <set>
 
 #include "modelc/Errors.h"
 #include "modelc/Nearest.h"
@@ -100,6 +99,31 @@ Held const* singleField(Definition const& value) {
   return result;
 }
 
+/// The key that a type states; an entity without one has a name.
+TypeName const* statedKey(Definition const& type) {
+  static TypeName const name = {.parts = {}, .place = {}, .builtin = "Name"};
+  for (auto const* at : lineage(type)) {
+    for (auto const& member : at->body) {
+      if (member.attribute.role == Attribute::Role::key) return &member.attribute.held.type;
+    }
+  }
+  return type.kind == Definition::Kind::entity ? &name : nullptr;
+}
+
+/// The first thing that a machine is made from.
+TypeName const* firstArgument(Definition const& machine) {
+  TypeName const* result = nullptr;
+  for (auto const* at : lineage(machine)) {  // the base's come before its own
+    auto const isArgument = [](Member const& member) {
+      return member.attribute.role != Attribute::Role::plain;
+    };
+    auto const found = std::ranges::find_if(at->body, isArgument);
+    if (found != at->body.end()) result = &found->attribute.held.type;
+    if (at->of) result = &*at->of;
+  }
+  return result;
+}
+
 }  // namespace
 
 std::vector<Definition const*> lineage(Definition const& type) {
@@ -154,6 +178,26 @@ bool isValueOf(Literal const& literal, Held const& held) {
   auto const isType = [&](Builtin const& builtin) { return builtin.name == held.type.builtin; };
   auto const& builtin = *std::find_if(std::begin(builtins), std::end(builtins), isType);
   return builtin.literal == literal.kind && builtin.holds(literal.spelling);
+}
+
+bool isCollecting(TypeName const& type) {
+  auto const isCollection = [](Member const& member) { return member.attribute.held.key.has_value(); };
+  return type.definition && !isObject(type) && std::ranges::any_of(type.definition->body, isCollection);
+}
+
+bool isKey(TypeName const& type, std::set<Definition const*> within) {
+  static constexpr std::string_view keys[] = {"U8", "U16", "U32", "Name", "String8"};
+  if (!isKnown(type)) return true;
+  if (!type.definition) return std::ranges::find(keys, type.builtin) != std::end(keys);
+  if (!within.insert(type.definition).second) return true;  // it holds itself, which is reported there
+  auto const isPart = [&](Member const& member) { return isKey(member.attribute.held.type, within); };
+  return !isCollecting(type) && std::ranges::all_of(type.definition->body, isPart);
+}
+
+TypeName const* ownKey(Definition const& type) {
+  if (auto const* key = statedKey(type)) return key;
+  auto const* first = firstArgument(type);
+  return first && isObject(*first) ? statedKey(*first->definition) : nullptr;
 }
 
 Types::Types(Models& models) {

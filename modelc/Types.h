@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "modelc/Model.h"
 
@@ -30,6 +31,13 @@ bool isAlike(TypeName const& a, TypeName const& b);
 bool isAlike(std::optional<TypeName> const& a, std::optional<TypeName> const& b);
 /// Whether an attribute can have this for its first value.
 bool isValueOf(Literal const& literal, Held const& held);
+/// Whether it is a value that holds a collection.
+bool isCollecting(TypeName const& type);
+/// Whether a collection can be ordered by it, alone or as a part of the values that it stands within.
+bool isKey(TypeName const& type, std::set<Definition const*> within = {});
+/// What a collection finds an object under: its key, or that of the first thing it is made from. Null when
+/// there is none.
+TypeName const* ownKey(Definition const& type);
 
 /// All types of the models by their full names.
 class Types {
