@@ -8,12 +8,13 @@ namespace Vorl {
 
 namespace {
 
-constexpr Attribute attributes[] = {{.id = 130,
-                                     .name = "time",
-                                     .kind = Attribute::Kind::value,
-                                     .hook = [](PtrInterface::NotifieeConst& notifiee, void const*) {
-                                       static_cast<Clock::NotifieeConst&>(notifiee).onTime();
-                                     }}};
+constexpr Attribute attributes[] = {
+    {.id = 130,
+     .name = "time",
+     .kind = Attribute::Kind::value,
+     .hook = [](PtrInterface::NotifieeConst& notifiee,
+                void const*) { static_cast<Clock::NotifieeConst&>(notifiee).onTime(); }},
+    {.id = 131, .name = "handleTimeMin", .kind = Attribute::Kind::operation}};
 
 }  // namespace
 
@@ -23,6 +24,12 @@ constinit VorlType const Clock::vorlType = {.name = "Clock",
                                             .base = &PtrInterface::vorlType,
                                             .first = 130,
                                             .attributes = attributes};
+
+constinit VorlType const Clock::NotifieeConst::vorlType = {.name = "NotifieeConst",
+                                                           .qualifiedName = "Vorl::Clock::NotifieeConst",
+                                                           .kind = VorlType::Kind::machine,
+                                                           .base = &PtrInterface::vorlType,
+                                                           .first = 130};
 
 Seconds Clock::time() const { return now(); }
 
@@ -35,6 +42,12 @@ Seconds Clock::timeNext() const {
 }
 
 void Clock::wake() { vorlNotify(attributes[0]); }
+
+void Clock::NotifieeConst::timeMinIs(Seconds timeMin) {
+  timeMin_ = timeMin;
+  auto* const clock = const_cast<Clock*>(notifier().get());
+  if (clock) clock->handleTimeMin(timeMin);
+}
 
 void Clock::NotifieeConst::onAttribute(Attribute const& attribute, void const* key) {
   if (timeMin_ > now()) return;

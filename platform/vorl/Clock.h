@@ -20,6 +20,8 @@ class Clock : public PtrInterface {
   Seconds timeNext() const;
   /// Wakes everyone whose time has come.
   void wake();
+  /// A notifiee asks to be woken at that time.
+  virtual void handleTimeMin(Seconds) {}
 
   VorlType const& fwkType() const override { return vorlType; }
   static VorlType const& _fwkType() { return vorlType; }
@@ -35,11 +37,15 @@ class Clock::NotifieeConst : public PtrInterface::NotifieeConst {
 
   /// Asks to be woken once, at that time or as soon after as the clock runs. Takes the place of an earlier
   /// time.
-  void timeMinIs(Seconds timeMin) { timeMin_ = timeMin; }
+  void timeMinIs(Seconds timeMin);
   Seconds timeMin() const { return timeMin_; }
 
   virtual void onTime() {}
   void onAttribute(Attribute const& attribute, void const* key) override;
+
+  VorlType const& fwkType() const override { return vorlType; }
+  static VorlType const& _fwkType() { return vorlType; }
+  static VorlType const vorlType;
 
  protected:
   NotifieeConst() = default;
