@@ -27,6 +27,7 @@ class Table {
     slots_ = other.slots_;
     size_ = other.size_;
     bits_ = other.bits_;
+    first_ = 0;
     return *this;
   }
   ~Table() { leave(); }
@@ -45,7 +46,7 @@ class Table {
   /// The key must not be in the table.
   void insert(K const& key, V const& value) {
     leave();
-    if (size_ >= capacity() / 8 * 7) grow();
+    if (size_ >= capacity() / 8 * 7) resize(bits_ ? bits_ + 1 : fewestBits);
     Slot slot{vorlPlace(key), true, key, value};
     auto const at = seek(slot.place, key);
     auto end = at;
@@ -53,6 +54,7 @@ class Table {
     if (end == slots_.size()) slots_.emplace_back();
     std::move_backward(slots_.begin() + at, slots_.begin() + end, slots_.begin() + end + 1);
     slots_[at] = std::move(slot);
+    first_ = std::min(first_, at);
     ++size_;
   }
 
@@ -66,6 +68,8 @@ class Table {
     std::move(slots_.begin() + at + 1, slots_.begin() + end, slots_.begin() + at);
     slots_[end - 1] = {};
     --size_;
+    // A walk over what is left takes no longer than that.
+    if (bits_ > fewestBits && size_ < capacity() / 4) resize(bits_ - 1);
     return removed;
   }
 
@@ -85,6 +89,8 @@ class Table {
     K key{};
     V value{};
   };
+
+  static constexpr U8 fewestBits = 3;
 
   std::size_t capacity() const { return bits_ ? std::size_t(1) << bits_ : 0; }
   std::size_t home(U32 place) const { return place >> (32 - bits_); }
@@ -117,9 +123,10 @@ class Table {
     return high;
   }
 
-  void grow() {
+  void resize(U8 bits) {
     auto old = std::move(slots_);
-    bits_ = bits_ ? bits_ + 1 : 3;
+    bits_ = bits;
+    first_ = 0;
     slots_ = std::vector<Slot>(capacity());
     std::size_t next = 0;
     for (auto& slot : old) {
@@ -138,6 +145,7 @@ class Table {
   std::vector<Slot> slots_;
   U32 size_ = 0;
   U8 bits_ = 0;
+  mutable std::size_t first_ = 0;  ///< all slots before it are empty, so taking entry after entry is quick
   mutable Position* positions_ = nullptr;
 };
 
@@ -147,7 +155,10 @@ template <class K, class V>
 class Table<K, V>::Position {
  public:
   /// On the first entry.
-  explicit Position(Table const& table) : table_(table) { settle(0); }
+  explicit Position(Table const& table) : table_(table) {
+    settle(table.first_);
+    if (*this) table.first_ = at_;
+  }
   /// On the entry of a key or, when there is none, on what follows its place.
   Position(Table const& table, K const& key) : table_(table) { settle(table.seek(vorlPlace(key), key)); }
   Position(Position const& other)
@@ -163,6 +174,7 @@ class Table<K, V>::Position {
 
   void advance() {
     if (!left_) return settle(at_ + 1);
+    if (!own_.used) return;
     left_ = false;
     auto const at = table_.seek(own_.place, own_.key);
     settle(table_.holds(at, own_.place, own_.key) ? at + 1 : at);
