@@ -28,7 +28,10 @@ void Gardener::handleEvening() { diary()->write("evening"); }
 
 using Watched = Gardener::VorlPlant;
 
-void Watched::handleHeight() { owner()->diary()->write(name() + " height"); }
+void Watched::handleHeight() {
+  if (name() == "thistle") throw Vorl::RangeException("it stings");
+  owner()->diary()->write(name() + " height");
+}
 void Watched::handleWants(Vorl::String8 const& wish) { owner()->diary()->write(name() + " wants " + wish); }
 void Watched::handleOther() { owner()->diary()->write(name() + " other"); }
 void Watched::handleGone() { owner()->diary()->write(name() + " gone"); }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "Garden/Bed.h"
 #include "Garden/BedNotifiee.h"
 #include "Garden/DiaryNotifiee.h"
@@ -132,6 +134,68 @@ TEST_F(NotificationTest, aHandlerMayReplaceItsOwnMachine) {
   EXPECT_TRUE(diary->text().ends_with("rose height;evening;rose gone;")) << diary->text();
 }
 
+TEST_F(NotificationTest, whatLeavesMeanwhileIsLeftAlone) {
+  auto const diary = diaryFactory();
+  auto gardener = gardenerFactory(bed, diary);
+  struct Ender : Diary::NotifieeConst {
+    void onText() override {
+      for (auto const& [line, end] : ends) {
+        if (notifier()->text().ends_with(line)) end();
+      }
+    }
+    std::map<String8, std::function<void()>> ends;
+  };
+  auto const ender = Vorl::create<Ender>();
+  ender->isRegisteredNotifieeIs(true);
+  ender->notifierIs(diary);
+
+  // An entry that goes while its watcher starts, before the watchers of its leaves do.
+  ender->ends["lily height;"] = [&] { bed->plantDel("lily"); };
+  auto const other = bedFactory("other");
+  other->plantIs("lily")->leafIs(1, 10);
+  other->plantIs("rose")->leafIs(2, 10);
+  bed = other;
+  gardener->bedIs(bed);
+  EXPECT_FALSE(gardener->vorlPlant("lily"));
+  EXPECT_TRUE(gardener->vorlPlant("rose"));
+
+  // Entries that come while the machine retires.
+  ender->ends["rose gone;"] = [&] {
+    for (char const* name : {"a", "b", "c", "d"}) bed->plantIs(name)->leafIs(1, 10);
+  };
+  gardener = nullptr;
+  EXPECT_TRUE(diary->text().ends_with("leaf 2 gone;")) << diary->text();
+}
+
+TEST_F(NotificationTest, aReferenceEmptiedMeanwhileHearsNoMore) {
+  auto const diary = diaryFactory();
+  auto const gardener = gardenerFactory(bed, diary);
+  auto const rose = plantFactory("rose");
+  struct Ender : Plant::NotifieeConst {
+    void onHeight() override { gardener->favouriteIs(nullptr); }
+    Ptr<Gardener> gardener;
+  };
+  auto const ender = Vorl::create<Ender>();
+  ender->gardener = gardener;
+  ender->isRegisteredNotifieeIs(true);
+  ender->notifierIs(rose);
+  gardener->favouriteIs(rose);
+  rose->heightIs(3);
+  EXPECT_TRUE(diary->text().ends_with("favourite rose;favourite rose;no favourite;")) << diary->text();
+}
+
+TEST_F(NotificationTest, anEntryThatFailsStopsNoOther) {
+  for (char const* name : {"lily", "thistle", "rose"}) bed->plantIs(name);
+  auto const gardener = gardenerFactory(bed, diaryFactory());
+  EXPECT_EQ(gardener->plants(), 3u);
+  EXPECT_TRUE(gardener->diary()->text().ends_with("initialized;"));
+}
+
+TEST_F(NotificationTest, whatAMachineOwnsHasNoParent) {
+  auto const gardener = gardenerFactory(bed, diaryFactory());
+  EXPECT_EQ(gardener->hedgeIs("box")->fullName(), "/box");
+}
+
 TEST_F(NotificationTest, aMachineMayLeaveWhileItIsAskedFor) {
   auto const copy = plantFactory("copy"), rose = plantFactory("rose");
   struct Ender : Plant::NotifieeConst {
@@ -152,10 +216,16 @@ TEST_F(NotificationTest, anActivityDeliversEveryKeyLater) {
   auto const activity = Vorl::create<Vorl::ActivityConfig>();
   auto const watcher = Vorl::create<Watcher>(bed);
   watcher->vorlFwkActivityIs(activity);
+  int calls = 0;
+  auto released = Vorl::create<Watcher>(bed, [&](Watcher&) { ++calls; });
+  released->vorlFwkActivityIs(activity);
+  change();
+  released = nullptr;
   bed->plantIs("rose");
   bed->plantIs("lily");
   EXPECT_EQ(watcher->plants, "");
   activity->run();
+  EXPECT_EQ(calls, 0);
   EXPECT_EQ(watcher->plants, "rose lily ");
 }
 
@@ -171,6 +241,13 @@ TEST_F(NotificationTest, aWalkSurvivesEveryChange) {
   }
   EXPECT_EQ(seen, order);
   EXPECT_EQ(bed->plants(), 0u);
+
+  auto end = bed->plantIterator();
+  bed->plantIs("");
+  bed->plantDel(end);
+  ++end;
+  EXPECT_FALSE(end);
+  EXPECT_TRUE(bed->plantDel("")) << "behind the last entry there is none to remove";
 
   for (auto const& name : order) bed->plantIs(name);
   bed->plantDel(order[2]);

@@ -18,7 +18,8 @@ void ActivityConfig::defer(NotifieeConst& notifiee, Attribute const& attribute, 
 
 void ActivityConfig::run() {
   for (auto const& change : std::exchange(changes_, {})) {
-    change.notifiee->act(*change.attribute, change.key.get());
+    if (Ptr<NotifieeConst> const notifiee = change.notifiee.get())
+      notifiee->act(*change.attribute, change.key.get());
   }
   clock_->wake();
 }

@@ -29,7 +29,7 @@ class ActivityConfig : public PtrInterface {
 
  private:
   struct Change {
-    Ptr<NotifieeConst> notifiee;
+    Weak<NotifieeConst> notifiee;
     Attribute const* attribute;
     std::shared_ptr<void> key;
   };

@@ -2,6 +2,11 @@
 
 namespace Vorl {
 
+void attach(PtrInterface& owner, Attribute const& attribute, Entity& child) {
+  child.parentAttrIdIs(attribute.id);
+  if (owner.fwkType().isA(Entity::vorlType)) child.parentIs(static_cast<Entity*>(&owner));
+}
+
 void Difference::refuse(PtrInterface const& held) const {
   String8 what = "pointer interface";
   if (held.fwkType().isA(Entity::vorlType)) {

@@ -124,23 +124,13 @@ class Difference {
   String8 asked_, held_;
 };
 
-template <class T>
-void attach(PtrInterface& owner, Attribute const& attribute, T& child) {
-  if constexpr (std::is_base_of_v<Entity, T>) {
-    child.parentAttrIdIs(attribute.id);
-    child.parentIs(static_cast<Entity*>(&owner));
-  }
-}
+/// Entities stand below the entity that owns them. Those of a machine have no parent.
+void attach(PtrInterface& owner, Attribute const& attribute, Entity& child);
+inline void attach(PtrInterface&, Attribute const&, PtrInterface&) {}
 
 /// Entities lose their parent, machines their notifications.
-template <class T>
-void detach(T& child) {
-  if constexpr (std::is_base_of_v<Entity, T>) {
-    child.parentIs(nullptr);
-  } else {
-    child.hasNotificationActiveIs(false);
-  }
-}
+inline void detach(Entity& child) { child.parentIs(nullptr); }
+inline void detach(PtrInterface& child) { child.hasNotificationActiveIs(false); }
 
 template <class T, class... Arguments>
 Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const&... arguments) {
@@ -217,14 +207,18 @@ Ptr<W> watching(Owner* owner, PtrInterface const* watched) {
 /// "null _a parameter to mutator for M::a not allowed": nothing can stand there.
 [[noreturn]] void refuseNull(PtrInterface const& owner, Attribute const& attribute);
 
-/// Has an entry watched: by the watcher of its key, which moves to it, or by a new one.
+/// Has an entry watched: by the watcher of its key, which moves to it, or by a new one. Who is retired
+/// watches nothing new.
 template <class W, class K, class Owner, class T>
 void watchersIs(Owner& owner, Table<K, Ptr<W>>& watchers, K const& key, Ptr<T> const& entry) {
+  if (owner.vorlIsZombie()) return;
   Ptr<Owner> const self(&owner);
-  if (auto const held = valuesGet(watchers, key)) return held->notifierIs(entry);
-  auto const watcher = watching<W>(&owner, entry.get());
-  watchers.insert(key, watcher);
-  start(*watcher);
+  auto watcher = valuesGet(watchers, key);
+  if (!watcher) {
+    watcher = watching<W>(&owner, nullptr);
+    watchers.insert(key, watcher);
+  }
+  watcher->vorlEntryIs(entry.get());
 }
 
 /// Ends the watching of an entry and says which it was.

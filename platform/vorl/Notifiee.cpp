@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "vorl/ActivityConfig.h"
+#include "vorl/Entity.h"
 #include "vorl/Trace.h"
 #include "vorl/Type.h"
 
@@ -51,17 +52,22 @@ void PtrInterface::NotifieeConst::hear(Attribute const& attribute, void const* k
 }
 
 void PtrInterface::NotifieeConst::act(Attribute const& attribute, void const* key) {
-  if (vorlIsZombie()) return;
+  if (vorlIsZombie() || !vorlNotifier()) return;
   if (!ownerDepth_) return guarded(attribute, key);
   OwnerChain const owners(*this);
   if (owners.isWhole()) guarded(attribute, key);
+}
+
+void PtrInterface::NotifieeConst::traceFailure(String8 const& cause, std::exception const& exception) const {
+  auto const& who = owner_.get() ? *owner_.get() : *this;
+  trace(0, who.fwkType().qualifiedName, " failed on ", cause, ": ", exception.what());
 }
 
 void PtrInterface::NotifieeConst::guarded(Attribute const& attribute, void const* key) {
   try {
     onAttribute(attribute, key);
   } catch (std::exception const& exception) {
-    trace(0, fwkType().qualifiedName, " failed on ", attribute.name, ": ", exception.what());
+    traceFailure(attribute.name, exception);
     onNotificationException(attribute.id);
   }
 }
@@ -98,6 +104,16 @@ void PtrInterface::NotifieeConst::vorlReferenceIs(PtrInterface const* notifier) 
   if (!notifier || vorlIsZombie()) return;
   isFirst ? vorlStarted() : vorlMoved();
   vorlFollow();
+}
+
+void PtrInterface::NotifieeConst::vorlEntryIs(PtrInterface const* entry) {
+  try {
+    if (vorlNotifier()) return notifierIs(entry);
+    bind(entry);
+    vorlStart();
+  } catch (std::exception const& exception) {
+    traceFailure(valueToStrep(entry), exception);
+  }
 }
 
 void PtrInterface::NotifieeConst::bind(PtrInterface const* notifier) {

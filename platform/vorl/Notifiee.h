@@ -53,6 +53,9 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   /// Another entity for a reference: its first one starts it, none stops it.
   void vorlReferenceIs(PtrInterface const* notifier);
 
+  /// An entry of a collection: the first one starts it. What that throws is traced and stops no other entry.
+  void vorlEntryIs(PtrInterface const* entry);
+
   // What a watcher does besides its hooks.
 
   /// Copies of every watched attribute.
@@ -87,6 +90,7 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   void hear(Attribute const& attribute, void const* key);
   void act(Attribute const& attribute, void const* key);
   void guarded(Attribute const& attribute, void const* key);
+  void traceFailure(String8 const& cause, std::exception const& exception) const;
 
   Ptr<PtrInterface const> notifier_;
   Weak<PtrInterface const> weakNotifier_;

@@ -103,6 +103,7 @@ void PtrInterface::hasNotificationActiveIs(bool hasNotificationActive) {
 
 void PtrInterface::vorlDoZombieReactors(bool isZombie) {
   if (isZombie_ == isZombie) return;
+  isZombie_ = isZombie;
   if (isZombie) {
     try {
       vorlStop();
@@ -113,7 +114,6 @@ void PtrInterface::vorlDoZombieReactors(bool isZombie) {
   forEachHeld(*this, [&](PtrInterface& held, Attribute const& attribute) {
     if (attribute.isWatcher()) held.vorlDoZombieReactors(isZombie);
   });
-  isZombie_ = isZombie;
 }
 
 /// Those who were registered when a delivery began, each kept until its turn is over.
