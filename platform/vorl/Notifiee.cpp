@@ -59,8 +59,8 @@ void PtrInterface::NotifieeConst::act(Attribute const& attribute, void const* ke
 }
 
 void PtrInterface::NotifieeConst::traceFailure(String8 const& cause, std::exception const& exception) const {
-  auto const& who = owner_.get() ? *owner_.get() : *this;
-  trace(0, who.fwkType().qualifiedName, " failed on ", cause, ": ", exception.what());
+  PtrInterface const* const owner = vorlOwner();
+  trace(0, (owner ? owner : this)->fwkType().qualifiedName, " failed on ", cause, ": ", exception.what());
 }
 
 void PtrInterface::NotifieeConst::guarded(Attribute const& attribute, void const* key) {
