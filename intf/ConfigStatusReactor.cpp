@@ -21,10 +21,16 @@ void unmap(MlagStatus& map, String8 const& mlag, IntfId intfId) {
   if (map.mlagToLocal(mlag) == intfId) map.mlagToLocalDel(mlag);
 }
 
+/// An interface gets what another one has, which waits for it from now on.
+void displace(Displaced& waiting, IntfId holder, IntfId intfId) {
+  waiting.intfIs(holder, true);
+  waiting.intfDel(intfId);
+}
+
 void configure(ConfigStatusReactor& reactor, IntfId intfId, String8 const& mlag) {
   auto const map = reactor.mlagStatus();
   auto const holder = reactor.mlagToLocal(mlag);
-  if (holder && holder != intfId) reactor.displacedIs(mlag)->intfIs(holder, true);
+  if (holder && holder != intfId) displace(*reactor.displacedIs(mlag), holder, intfId);
   reactor.mlagToLocalIs(mlag, intfId);
   reactor.localToMlagIs(intfId, mlag);
 
@@ -56,14 +62,28 @@ void remove(ConfigStatusReactor& reactor, IntfId intfId) {
   reactor.doUpdateRemoteToLocal(old.remoteIntf(), {}, intfId);
 }
 
-/// Gives an interface of the peer that was let go to one that is paired with it too.
-void restoreRemote(ConfigStatusReactor& reactor, IntfId remote) {
+/// Lets go of an MLAG id, and says who has been waiting to get it back.
+Vorl::Ptr<Displaced> release(ConfigStatusReactor& reactor, String8 const& mlag, IntfId intfId) {
+  if (reactor.mlagToLocal(mlag) == intfId) {
+    reactor.mlagToLocalDel(mlag);
+    return reactor.displacedDel(mlag);
+  }
+  if (auto const others = reactor.displaced(mlag)) others->intfDel(intfId);
+  return nullptr;
+}
+
+void releaseRemote(ConfigStatusReactor& reactor, IntfId remote, IntfId intfId) {
+  auto const map = reactor.mlagStatus();
+  if (map->remoteToLocal(remote) != intfId) {
+    if (auto const others = reactor.displacedFromRemote(remote.stringValue())) others->intfDel(intfId);
+    return;
+  }
+  Trace::MlagAgentIntf(9, "ConfigStatusReactor::doUpdateRemoteToLocal removing old entry ", remote);
+  map->remoteToLocalDel(remote);
   auto const others = reactor.displacedFromRemoteDel(remote.stringValue());
   if (!others) return;
   for (auto const& [other, isDisplaced] : others->intfIterator()) {
-    auto const state = reactor.mlagStatus()->mlagState(other);
-    bool const isPaired = state.remoteIntf() == remote && reactor.mlagToLocal(state.mlag()) == other;
-    if (isPaired) reactor.doUpdateRemoteToLocal({}, remote, other);
+    reactor.doUpdateRemoteToLocal({}, remote, other);
   }
 }
 
@@ -87,14 +107,10 @@ void ConfigStatusReactor::handleIntfConfig(IntfId const& intfId) {
   if (!mlagStatus()) return;
   auto const mlag = Vorl::read(config(), &Mlag::Config::intfConfig, intfId);
   auto const formerMlag = localToMlag(intfId);
-  bool const isReleased = formerMlag != mlag && mlagToLocal(formerMlag) == intfId;
-  if (isReleased) mlagToLocalDel(formerMlag);
+  auto const others = formerMlag == mlag ? nullptr : release(*this, formerMlag, intfId);
   mlag.empty() ? remove(*this, intfId) : configure(*this, intfId, mlag);
-  auto const others = isReleased ? displacedDel(formerMlag) : nullptr;
   if (!others) return;
-  for (auto const& [other, isDisplaced] : others->intfIterator()) {
-    if (localToMlag(other) == formerMlag) handleIntfConfig(other);
-  }
+  for (auto const& [other, isDisplaced] : others->intfIterator()) handleIntfConfig(other);
 }
 
 void ConfigStatusReactor::handleIntfStatus(String8 const& mlag) {
@@ -125,15 +141,11 @@ void ConfigStatusReactor::doUpdateRemoteToLocal(IntfId const& oldRemote, IntfId 
                                                 IntfId const& local) {
   auto const map = mlagStatus();
   if (!map) return;
-  if (oldRemote && oldRemote != remote && map->remoteToLocal(oldRemote) == local) {
-    Trace::MlagAgentIntf(9, "ConfigStatusReactor::doUpdateRemoteToLocal removing old entry ", oldRemote);
-    map->remoteToLocalDel(oldRemote);
-    restoreRemote(*this, oldRemote);
-  }
+  if (oldRemote && oldRemote != remote) releaseRemote(*this, oldRemote, local);
   if (!remote) return;
   Trace::MlagAgentIntf(9, "ConfigStatusReactor::doUpdateRemoteToLocal setting ", remote, " -> ", local);
   auto const holder = map->remoteToLocal(remote);
-  if (holder && holder != local) displacedFromRemoteIs(remote.stringValue())->intfIs(holder, true);
+  if (holder && holder != local) displace(*displacedFromRemoteIs(remote.stringValue()), holder, local);
   map->remoteToLocalIs(remote, local);
 }
 

@@ -33,7 +33,10 @@ bool isMlagActive(Mlag::Status const& status) { return status.mlagState() > Mlag
 void withdraw(MlagIntfSm& machine, IntfId intfId, String8 const& mlag) {
   Trace::MlagIntfSm(8, "Deleting ", mlag, " from p2p and local status");
   machine.intfToMlagDel(intfId);
-  if (machine.agentImpl()->mlagToLocalIntf(mlag) != intfId) return;
+  if (machine.agentImpl()->mlagToLocalIntf(mlag) != intfId) {
+    if (auto const displaced = machine.displaced(mlag)) displaced->intfDel(intfId);
+    return;
+  }
   machine.localP2pStatus()->intfStatusDel(mlag);
   Trace::MlagIntfSm(8, "Deleting mlag ", mlag, " from mlagToLocalIntf");
   machine.agentImpl()->mlagToLocalIntfDel(mlag);
@@ -159,8 +162,14 @@ void evaluate(MlagIntfSm& machine, IntfId intfId, String8 const& mlag, String8 c
   record.peerEnabledStateIs(peer.enabledState);
   record.peerLinkStatusIs(peer.linkStatus);
   record.mlagLinkStatusIs(linkState(*status, record, localState, peer));
-  log({old.mlagLinkStatus(), record.mlagLinkStatus(), intfId, formerMlag, mlag, peer.intfName,
-       record.localLinkStatus() == LinkStatus::up, status->failover()});
+  log({.from = old.mlagLinkStatus(),
+       .to = record.mlagLinkStatus(),
+       .intfId = intfId,
+       .formerMlag = formerMlag,
+       .mlag = mlag,
+       .peerIntfName = peer.intfName,
+       .isLinkUp = record.localLinkStatus() == LinkStatus::up,
+       .isFailover = status->failover()});
   bool const hasMoved = !formerMlag.empty() && formerMlag != mlag;
   if (record != old || hasMoved) {
     record.lastChangeIs(Vorl::now());
