@@ -54,7 +54,7 @@ TEST_F(AttrLogSocketReactorTest, goesOnWithAnotherManager) {
   expectConnections("a", 1);
   other->socketOutSmIs("a")->socketIdIs(2);
   expectConnections("a", 2);
-  tracker->hasNotificationActiveIs(false);
+  Vorl::GenericIf(tracker).call("hasNotificationActiveIs", {{"on", false}});
   other->socketOutSm("a")->socketIdIs(3);
   expectConnections("a", 2);
 }

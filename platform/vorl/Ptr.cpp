@@ -1,8 +1,8 @@
 #include "vorl/Ptr.h"
 
 #include "vorl/Notifiee.h"
+#include "vorl/Tables.h"
 #include "vorl/Trace.h"
-#include "vorl/Type.h"
 
 namespace Vorl {
 
@@ -20,6 +20,11 @@ constexpr Attribute frameworkAttributes[] = {
      .name = "isNondestructing",
      .kind = Attribute::Kind::value,
      .hook = [](PtrInterface::NotifieeConst& notifiee, void const*) { notifiee.onIsNondestructing(); }},
+};
+
+constexpr Form frameworkForms[] = {
+    formRow<&PtrInterface::hasNotificationActiveIs>("hasNotificationActiveIs", "on"),
+    formRow<&PtrInterface::vorlDoZombieReactors>("vorlDoZombieReactors", "on"),
 };
 
 template <class Call>
@@ -41,7 +46,8 @@ constinit VorlType const PtrInterface::vorlType = {.name = "PtrInterface",
                                                    .qualifiedName = "Vorl::PtrInterface",
                                                    .kind = VorlType::Kind::machine,
                                                    .first = 5,
-                                                   .attributes = frameworkAttributes};
+                                                   .attributes = frameworkAttributes,
+                                                   .forms = frameworkForms};
 
 PtrInterface::~PtrInterface() { leaveEveryone(); }
 
