@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "Interface/EthIntfStatusNotifiee.h"
+#include "bench/Allocations.h"
 #include "obrit/IntfId.h"
 #include "vorl/Table.h"
 
@@ -56,9 +57,11 @@ void changeWithNotifiees(benchmark::State& state) {
     watchers.back()->notifierIs(status);
   }
   U32 value = 0;
+  auto const before = allocations();
   for (auto _ : state) status->maxMtuIs(++value);
+  state.counters["allocations"] = static_cast<double>(allocations() - before);
 }
-BENCHMARK(changeWithNotifiees)->Arg(1)->Arg(8);
+BENCHMARK(changeWithNotifiees)->Arg(1)->Arg(8)->Arg(9);
 
 void comparison(benchmark::State& state) {
   U32 held = 7, value = 7;
@@ -145,5 +148,20 @@ void walk(benchmark::State& state) {
 }
 BENCHMARK(walk<UnorderedMap>);
 BENCHMARK(walk<Table>);
+
+/// Over the few that are left of many.
+template <class Map>
+void walkWhatIsLeft(benchmark::State& state) {
+  auto map = filled<Map>();
+  auto gone = keys(true);
+  gone.resize(gone.size() - 100);
+  for (auto const& key : gone) map.erase(key);
+  for (auto _ : state) {
+    auto sum = map.sum();
+    opaque(sum);
+  }
+}
+BENCHMARK(walkWhatIsLeft<UnorderedMap>);
+BENCHMARK(walkWhatIsLeft<Table>);
 
 }  // namespace
