@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cctype>
 #include <map>
 #include <tuple>
 
@@ -79,6 +80,10 @@ Scope outermost(Definition const& type) {
 
 void checkName(Member const& member, Scope const& scope) {
   if (member.name.empty()) return;
+  bool const isType = member.kind == Member::Kind::enumeration;
+  if (!isType && std::isupper(member.name.front())) {
+    fail(member.place, "a name with a small first letter", quoted(member.name));
+  }
   auto const found = quoted(member.name) + ", which is served";
   if (member.name == scope.served) fail(member.place, "a new name", found);
   auto bodies = scope.bodies();

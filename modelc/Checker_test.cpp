@@ -98,6 +98,7 @@ TEST(Checker, reportsWhatDoesNotFit) {
        {"expected 'U32' or 'via', found 'Mode'"}},
       {"machine M of port : Port { ^up => out.speed via f write out : Port }",
        {"expected 'U32', found 'bool[U8]'"}},
+      {"entity E { ^Speed : U32 }", {"expected a name with a small first letter, found 'Speed'"}},
       {"machine M of port : Port { ^id => out write out : Port }",
        {"expected an attribute that can change, found 'id'"}},
       {"machine M of port : Port { speed => ^out read out : Port }",

@@ -42,17 +42,20 @@ void $C::$I(Vorl::Ptr<$T const> const& $a) {
 Vorl::Ptr<$T const> $C::$aDel($Q key) { return Vorl::watchersDel($a_, $K(key)); }
 )";
 
+// What it calls may move the holder on to another source, which is then followed there and then.
 constexpr auto followSource = R"(void $C::vorlFollow$A($Q key) {
   auto const source = $o;
   auto const entry = source ? source->$c(key) : nullptr;
-  entry ? $aIs(entry) : void($aDel(key));
+  entry ? $I(entry) : void($aDel(key));
 }
 void $C::vorlFollow$A() {
   auto const source = $o;
   if (!source) return;
-  for (auto const& entry : source->$cIterator()) $aIs(entry.value);
+  for (auto const& entry : source->$cIterator()) {
+    if ($o == source) $I(entry.value);
+  }
   for (auto const& watcher : $aIterator()) {
-    if (!source->$c(watcher.key)) $aDel(watcher.key);
+    if ($o == source && !source->$c(watcher.key)) $aDel(watcher.key);
   }
 }
 )";
