@@ -147,6 +147,18 @@ void takeUp(MlagIntfSm& machine, IntfId intfId, String8 const& mlag) {
   machine.agentImpl()->mlagToLocalIntfIs(mlag, intfId);
 }
 
+/// Makes the interface known under its MLAG id, here and to the peer.
+void publish(MlagIntfSm& machine, IntfId intfId, String8 const& mlag, IntfStatus const& record,
+             IntfEnabledState localState) {
+  takeUp(machine, intfId, mlag);
+  machine.mlagStatus()->intfStatusIs(intfId, record);
+  machine.intfToMlagIs(intfId, mlag);
+  U32 const version = machine.protoStatus()->mlagVersion();
+  machine.localP2pStatus()->intfStatusIs(mlag,
+                                         {intfId.stringValue(), toP2pIntfEnabledState(localState, version),
+                                          toP2pLinkStatus(record.localLinkStatus(), version)});
+}
+
 void evaluate(MlagIntfSm& machine, IntfId intfId, String8 const& mlag, String8 const& formerMlag) {
   auto const status = machine.mlagStatus();
   auto const old = status->intfStatus(intfId);
@@ -175,14 +187,7 @@ void evaluate(MlagIntfSm& machine, IntfId intfId, String8 const& mlag, String8 c
     record.lastChangeIs(Vorl::now());
     record.changesIs(old.changes() + 1);
   }
-
-  takeUp(machine, intfId, mlag);
-  status->intfStatusIs(intfId, record);
-  machine.intfToMlagIs(intfId, mlag);
-  U32 const version = machine.protoStatus()->mlagVersion();
-  machine.localP2pStatus()->intfStatusIs(mlag,
-                                         {intfId.stringValue(), toP2pIntfEnabledState(localState, version),
-                                          toP2pLinkStatus(record.localLinkStatus(), version)});
+  publish(machine, intfId, mlag, record, localState);
 }
 
 }  // namespace
