@@ -72,6 +72,16 @@ TEST_F(BacklogTest, isWorkedOffInPasses) {
   EXPECT_EQ(weeder->backlogs(), 0u) << "a pass that failed is followed by another";
 }
 
+TEST_F(BacklogTest, aRetiredMachineKeepsNoClockAwake) {
+  onPull = [](String8 const&) {};
+  add(3);
+  weeder->vorlDoZombieReactors(true);
+  EXPECT_EQ(Vorl::activityManager().timeNext(), Vorl::never);
+  weeder->vorlDoZombieReactors(false);
+  time.runUntil(100.1);
+  EXPECT_EQ(weeder->backlogs(), 0u);
+}
+
 TEST_F(BacklogTest, goesAroundForWhatComesMeanwhile) {
   add(5);
   auto const first = weeder->backlogIterator().key();

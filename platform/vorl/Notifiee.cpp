@@ -145,9 +145,16 @@ void PtrInterface::NotifieeConst::hasNotificationActiveIs(bool hasNotificationAc
   hasNotificationActive ? link() : unlink();
 }
 
+void PtrInterface::NotifieeConst::vorlDoZombieReactors(bool isZombie) {
+  if (isZombie) unlink();
+  PtrInterface::vorlDoZombieReactors(isZombie);
+  link();
+}
+
 void PtrInterface::NotifieeConst::link() {
   auto const* const notifier = vorlNotifier();
-  if (next_ || !notifier || !isRegisteredNotifiee_ || !hasNotificationActive()) return;
+  bool const isListening = isRegisteredNotifiee_ && hasNotificationActive() && !vorlIsZombie();
+  if (next_ || !notifier || !isListening) return;
   auto*& first = notifier->notifiees_;
   next_ = first ? first : this;
   previous_ = first ? first->previous_ : this;

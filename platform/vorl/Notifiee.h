@@ -26,6 +26,7 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   void isRegisteredNotifieeIs(bool isRegisteredNotifiee);
   void isWeakReferenceIs(bool isWeakReference);
   void hasNotificationActiveIs(bool hasNotificationActive) override;
+  void vorlDoZombieReactors(bool isZombie) override;
 
   /// With an activity, every changed key is delivered later, one by one.
   Ptr<ActivityConfig> const& vorlFwkActivity() const { return vorlFwkActivity_; }
