@@ -26,24 +26,19 @@ void LacpSyncKovraToP2pSm::handleLagStatusCopy(IntfId const& intfId) {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLagStatusCopy(Obrit::IntfId)",
                       " for ", intfId);
   if (!p2pLacpDir()) return;
+  auto const state = Vorl::read(mlagStatus(), &MlagStatus::mlagState, intfId);
+  String8 const former = kovraToP2pMappingDel(intfId), mlag = state.mlag();
+  // Whichever port-channel an MLAG id stands for looks after its entry.
+  if (former != mlag && isMlagOf(mlagStatus(), former, intfId)) p2pLacpDir()->lacpRemoteLagIdDel(former);
+  if (!isMlagOf(mlagStatus(), mlag, intfId)) return;
+
   auto const lag = Vorl::read(lacpStatus(), &Lacp::LacpStatus::lagStatus, intfId);
   auto const agg = Vorl::read(lag, &Lacp::LacpLagStatus::agg);
-  auto const state = Vorl::read(mlagStatus(), &MlagStatus::mlagState, intfId);
-  bool const isPublished = agg && agg->active() && state.state() == MlagState::ConfigState::both &&
-                           isMlagOf(mlagStatus(), state.mlag(), intfId);
-  String8 const mlag = isPublished ? state.mlag() : "";
-
-  String8 const former = kovraToP2pMapping(intfId);
-  bool const isOwn = publisher(former) == intfId;  // the id may have moved to another port-channel
-  if (former != mlag && isOwn) {
-    p2pLacpDir()->lacpRemoteLagIdDel(former);
-    publisherDel(former);
-  }
-  if (mlag.empty()) return void(kovraToP2pMappingDel(intfId));
+  bool const isPublished = agg && agg->active() && state.state() == MlagState::ConfigState::both;
+  if (!isPublished) return void(p2pLacpDir()->lacpRemoteLagIdDel(mlag));
   auto const id = agg->remoteLagId();
   p2pLacpDir()->lacpRemoteLagIdIs(mlag, {id.word1(), id.word2(), id.word3(), id.word4()});
   kovraToP2pMappingIs(intfId, mlag);
-  publisherIs(mlag, intfId);
 }
 
 void LacpSyncKovraToP2pSm::handleMlagToLocal(String8 const& mlag) {

@@ -152,12 +152,13 @@ String8 LagKovraToP2pSm::establishedMlag(IntfId const& intfId) {
   return isMlagOf(agentMlagStatus(), mlag, intfId) ? mlag : "";
 }
 
+/// After a cleanup, another port-channel may have published under the same MLAG id.
 void LagKovraToP2pSm::withdrawLagIntfStatus(IntfId const& intfId) {
   auto const syncer = statusKovraToP2pSmDel(intfId);
   if (!syncer) return;
   auto const published = syncer->p2pLagIntfStatus();
-  auto const out = p2pLagIntfStatusOut();
-  out->intfStatusDel(published->name());
+  bool const isOwn = p2pLagIntfStatusOut()->intfStatus(published->name()) == published;
+  if (isOwn) p2pLagIntfStatusOut()->intfStatusDel(published->name());
 }
 
 void EthLagIntfStatusKovraToP2pSm::handleFallbackEnabled() {

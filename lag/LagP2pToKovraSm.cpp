@@ -87,7 +87,6 @@ void LagP2pToKovraSm::VorlPeerPhyIntf::handleMlag() {
 
 void LagP2pToKovraSm::handleMlagToLocal(Name const& mlag) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagToLocal", "(", mlag, ")");
-  if (IntfId const lag = localLag(mlag)) handleMlagIntfStatus(lag);
   auto const members =
       Vorl::read(mlagP2pPhyIntfMapping(), &MlagP2pPhyIntfMapping::mlagP2pPhyIntfConfig, mlag);
   if (!members) return;
@@ -167,7 +166,7 @@ void LagP2pToKovraSm::doCreateMlagEthLagIntfStatus(
     IntfId const& lag, String8 const& mlag,
     Ptr<Brel::Lag::Agent::EthLagIntfStatus const> const& lagStatusIn) {
   auto const out = kovraLagIntfStatus();
-  if (!out) return;
+  if (!out || !lagStatusIn) return;
   auto const left = out->intfStatus(lag);
   auto const held = statusP2pToKovraSm(lag);
   if (held && held->statusOut() == left && held->lagStatusIn() == lagStatusIn) {
@@ -177,10 +176,11 @@ void LagP2pToKovraSm::doCreateMlagEthLagIntfStatus(
   statusP2pToKovraSmDel(lag);
   auto const creationValue = lagStatusIn->creationValue();
   if (left && left->creationValue() != creationValue) out->intfStatusDel(lag);
-  auto const syncer = statusP2pToKovraSmIs(lag, lagStatusIn, out->intfStatusIs(lag, nullptr, creationValue),
-                                           ethPeerIntfStatus(), protoStatus());
+  statusP2pToKovraSmIs(lag, lagStatusIn, out->intfStatusIs(lag, nullptr, creationValue), ethPeerIntfStatus(),
+                       protoStatus());
   handleLagStatusSm(lag);
   handleP2pLagIntfStatusIn(mlag);
+  handleMlagToLocal(mlag);  // members may have come before the port-channel was configured
 }
 
 void LagP2pToKovraSm::doDeleteMlagEthLagIntfStatus(IntfId const& lag) {
@@ -214,10 +214,9 @@ void LagP2pToKovraSm::handleLagStatusSm(IntfId const& intfId) {
 void LagP2pToKovraSm::handlePeerIntfStatus(IntfId const& intfId) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handlePeerIntfStatus", " ", intfId);
   String8 const port = fromPeerName(intfId).stringValue();
-  for (auto const& lag : statusP2pToKovraSmIterator()) {
-    auto const& syncer = lag.value;
-    if (syncer->isPeerMember(port) || syncer->statusOut()->member(intfId))
-      syncer->handleP2pLagStatusInMember(port);
+  for (auto const& [lag, syncer] : statusP2pToKovraSmIterator()) {
+    bool const isConcerned = syncer->isPeerMember(port) || syncer->statusOut()->member(intfId);
+    if (isConcerned) syncer->handleP2pLagStatusInMember(port);
   }
 }
 

@@ -1,5 +1,5 @@
 // Two switches with their LAG machines, joined by a copier in the place of the stream. Whatever happened on
-// both sides, in the end each has what follows from both configurations.
+// both sides, in the end each publishes, and tells its LAG agent, what follows from both configurations.
 
 #include <gtest/gtest.h>
 
@@ -8,6 +8,7 @@
 #include <random>
 #include <set>
 
+#include "Interface/PeerIntfStatus.h"
 #include "Lacp/LacpAggStatus.h"
 #include "Lacp/LacpLagStatus.h"
 #include "Mlag/Agent/Root.h"
@@ -16,24 +17,31 @@
 #include "MlagP2p/Lag/EthPhyIntfLagStatus.h"
 #include "intf/IntfNames.h"
 #include "lag/TestLagSwitch.h"
+#include "vorl/Contents.h"
 #include "vorl/Log.h"
 #include "vorl/ManualTime.h"
+#include "vorl/Now.h"
 #include "vorl/Trace.h"
 
 namespace Mlag::Agent {
 
 namespace {
 
+using Interface::IntfOperStatus;
 using Interface::LagFallbackType;
 using Interface::LinkStatus;
 using Obrit::IntfId;
+using Vorl::Contents;
 using Vorl::Ptr;
 using Vorl::String8;
+
+using Published = TestLagSwitch::Published;
+using Inputs = TestLagSwitch::Inputs;
 
 /// Brings what a switch has of its peer in line with what that one publishes.
 class Copier {
  public:
-  Copier(TestLagSwitch::Published const& from, TestLagSwitch::Published const& to) : from_(from), to_(to) {}
+  Copier(Published const& from, Published const& to) : from_(from), to_(to) {}
 
   static constexpr int collections = 5;
 
@@ -77,6 +85,8 @@ class Copier {
           if (isReplaced(port, source)) to->phyIntfDel(port);
           auto const copy = to->phyIntfIs(port);
           copy->priorityIs(source->priority());
+          copy->modeIs(source->mode());
+          copy->timeoutIs(source->timeout());
           copy->mlagIs(source->mlag());
         },
         [&](auto const& port) { to->phyIntfDel(port); });
@@ -86,7 +96,10 @@ class Copier {
     auto const& to = to_.memberStatus;
     carry(
         from_.memberStatus->phyIntfIterator(), to->phyIntfIterator(),
-        [&](auto const& port, auto const& source) { to->phyIntfIs(port)->reasonIs(source->reason()); },
+        [&](auto const& port, auto const& source) {
+          to->phyIntfIs(port)->reasonIs(source->reason());
+          to->phyIntfIs(port)->memberTimeIs(source->memberTime());
+        },
         [&](auto const& port) { to->phyIntfDel(port); });
   }
 
@@ -115,43 +128,50 @@ class Copier {
         [&](auto const& mlag) { to_.lacp->lacpRemoteLagIdDel(mlag); });
   }
 
-  TestLagSwitch::Published const &from_, &to_;
+  Published const &from_, &to_;
   std::map<String8, Ptr<Vorl::Entity const>> copied_;
 };
 
 constexpr int ports = 6, lags = 4, mlags = 4;
+constexpr U32 mtu = 9000;
+constexpr Vorl::Seconds utcAtStart = 1'000'000;
 
 IntfId port(int number) { return String8("Ethernet" + std::to_string(number)); }
 IntfId lag(int number) { return String8("Port-Channel" + std::to_string(number)); }
 String8 mlag(int number) { return std::to_string(10 * number); }
-LinkStatus linkOf(IntfId port) { return port.low() % 2 ? LinkStatus::up : LinkStatus::down; }
+bool isUp(IntfId port) { return port.low() % 2; }
 
 struct Pair {
   explicit Pair(U32 seed) : random(seed) {
+    Vorl::utcNowSourceIs([this] { return utcAtStart + time.now(); });
     for (auto& side : sides) {
-      for (int number = 1; number <= lags; ++number) {
-        side.enabledStateIs(lag(number), Interface::IntfEnabledState::enabled);
-        side.lagConfigs->intfConfigIs(lag(number));
-        makeLag(side, number);
-      }
       side.status->systemIdIs(Obrit::EthAddr("02:00:00:00:00:07"));
-      for (int number = 1; number <= ports; ++number) makePort(side, number);
+      for (int number = 1; number <= lags; ++number) makeLag(side, number);
     }
   }
+  ~Pair() { Vorl::utcNowSourceIs({}); }
 
   int upTo(int count) { return std::uniform_int_distribution(1, count)(random); }
   bool byChance() { return upTo(2) == 1; }
 
-  /// A port-channel of the LAG agent, under a name that may have stood for another one.
+  /// A port-channel with its configuration, under a name that may have stood for another one.
   void makeLag(TestLagSwitch& side, int number) {
+    side.enabledStateIs(lag(number), Interface::IntfEnabledState::enabled);
+    side.lagConfigs->intfConfigIs(lag(number));
     auto const status = Brel::Lag::Agent::ethLagIntfStatusFactory(lag(number), nullptr, upTo(3));
+    status->addrIs(Obrit::EthAddr("02:00:00:00:01:0" + std::to_string(upTo(9))));
+    status->maxMtuIs(upTo(9000));
     side.lagDir->intfStatusIs(status);
     for (int member = 1; member <= ports; ++member) updateMember(side, member);
   }
 
-  void makePort(TestLagSwitch& side, int number) {
-    side.members->phyIntfIs(port(number))->priorityIs(number);
-    side.memberStatus->phyIntfIs(port(number))->reasonIs(port(number).stringValue());
+  /// Its MLAG id stays configured.
+  void removeLag(TestLagSwitch& side, int number) {
+    for (auto const& [port, member] : side.members->phyIntfIterator()) {
+      if (member->lag() == side.lagConfigs->intfConfig(lag(number))) member->lagIs(nullptr);
+    }
+    side.lagDir->intfStatusDel(lag(number));
+    side.lagConfigs->intfConfigDel(lag(number));
   }
 
   /// Lets the LAG agent act on the configuration of a port.
@@ -159,43 +179,78 @@ struct Pair {
     auto const config = side.members->phyIntf(port(number));
     auto const current = config ? config->lag() : nullptr;
     for (auto const& [intfId, status] : side.lagDir->intfStatusIterator()) {
-      if (current && current->intfId() == intfId) {
+      bool const isMember = current && current->intfId() == intfId;
+      if (isMember && !status->member(port(number))) {
         auto const member = Interface::ethPhyIntfStatusFactory(port(number), nullptr, 0);
-        member->linkStatusIs(linkOf(port(number)));
+        member->linkStatusIs(isUp(port(number)) ? LinkStatus::up : LinkStatus::down);
+        member->operStatusIs(isUp(port(number)) ? IntfOperStatus::up : IntfOperStatus::down);
+        member->maxMtuIs(mtu);
         status->memberIs(member);
-      } else {
-        status->memberDel(port(number));
       }
+      if (!isMember) status->memberDel(port(number));
       status->speedIs(10 * status->members());
     }
   }
 
+  void configureMember(TestLagSwitch& side, int number) {
+    auto const member = side.members->phyIntfIs(port(number));
+    member->priorityIs(upTo(9));
+    member->modeIs(Lacp::LacpMode(upTo(3) - 1));
+    member->timeoutIs(Lacp::LacpTimeout(upTo(2) - 1));
+  }
+
+  void changeMemberStatus(TestLagSwitch& side, int number) {
+    auto const status = side.memberStatus->phyIntfIs(port(number));
+    status->reasonIs(std::to_string(upTo(9)));
+    status->memberTimeIs(byChance() ? upTo(99) : 0);
+  }
+
+  void changeLagStatus(TestLagSwitch& side, int number) {
+    auto const status = side.lagDir->intfStatus(lag(number));
+    if (!status) return;
+    status->fallbackEnabledIs(LagFallbackType(upTo(3) - 1));
+    status->debugFallbackSmStateIs(Interface::LagFallbackState(upTo(6) - 1));
+  }
+
   /// Makes the LAG agent choose another aggregator for a port-channel.
-  void selectAggregator(TestLagSwitch& side, int number, bool isActive) {
+  void selectAggregator(TestLagSwitch& side, int number) {
     auto const agg = Lacp::lacpAggStatusFactory("agg");
-    agg->remoteLagIdIs({U16(upTo(9)), U16(upTo(9)), 3, 4, false});
-    agg->activeIs(isActive);
+    agg->remoteLagIdIs({U16(upTo(9)), U16(upTo(9)), U16(upTo(9)), U16(upTo(9)), false});
+    agg->activeIs(byChance());
     side.lacp->lagStatusIs(lag(number))->aggIs(agg);
+  }
+
+  void swapMlags(TestLagSwitch& side, int number, int other) {
+    auto const mlag = side.config->intfConfig(lag(number)), otherMlag = side.config->intfConfig(lag(other));
+    side.config->intfConfigIs(lag(number), otherMlag);
+    side.config->intfConfigIs(lag(other), mlag);
   }
 
   void failover(TestLagSwitch& side, bool isFailedOver) {
     side.in->handleFailover(isFailedOver);
     side.lacpIn->handleFailover(isFailedOver);
+    if (isFailedOver) incomplete.insert(&side);
   }
 
-  /// What the host does when the peer goes away, while the machines stay; then they look at everything again.
+  /// The machines stay, and go on with whatever changes next.
   void cleanUp(TestLagSwitch& side) {
     root->doLagP2pCleanup(side.own.lags, side.own.memberStatus, side.own.members);
-    root->doLagKovraCleanup(nullptr, side.overrides, side.inputLags, side.inputMemberStatus,
-                            side.inputMembers);
+    root->doLagKovraCleanup(nullptr, side.inputs.overrides, side.inputs.lags, side.inputs.memberStatus,
+                            side.inputs.members);
     root->doLacpP2pRemoteLagIdCleanup(side.own.lacp);
-    root->doLacpRemoteLagIdCleanup(side.overrides);
+    root->doLacpRemoteLagIdCleanup(side.inputs.overrides);
+    incomplete.insert(&side);
+  }
+
+  /// Has the machines look at everything again.
+  void complete(TestLagSwitch& side) {
     side.out->handleLagConfig();
     side.out->handleLagIntfStatus();
     side.out->handleKovraPhyIntf();
     side.in->handleMlagIntfStatus();
     side.lacpOut->handleLagStatusCopy();
     failover(side, false);
+    incomplete.erase(&side);
   }
 
   void copyAll(Copier& copier) {
@@ -207,16 +262,18 @@ struct Pair {
     sides[own].peer = {};
     copyAll(copiers[1 - own]);
     sides[own].machine->peerP2pStatusIs(sides[own].peer.status);
-    sides[own].start();
+    sides[own].startFromPeer();
   }
 
   void change(int own);
   void settle();
+  void nameTheUnexpected(int own);
 
   std::mt19937 random;
   Vorl::ManualTime time;
   Ptr<Root> root = rootFactory("root");
   TestLagSwitch sides[2];
+  std::set<TestLagSwitch*> incomplete;  ///< after a cleanup or a failover
   Copier copiers[2] = {{sides[0].own, sides[1].peer}, {sides[1].own, sides[0].peer}};
 };
 
@@ -224,23 +281,35 @@ void Pair::change(int own) {
   auto& side = sides[own];
   int const number = upTo(lags), member = upTo(ports);
   IntfId const peerPort = toPeerName(port(member));
+  auto const join = [&] {
+    side.members->phyIntfIs(port(member))->lagIs(side.lagConfigs->intfConfig(lag(number)));
+  };
+  auto const configure = [&] { side.config->intfConfigIs(lag(number), mlag(upTo(mlags))); };
   std::function<void()> const changes[] = {
-      [&] { side.members->phyIntfIs(port(member))->lagIs(side.lagConfigs->intfConfig(lag(number))); },
-      [&] { side.members->phyIntfIs(port(member))->lagIs(side.lagConfigs->intfConfig(lag(number))); },
+      join,
+      join,
       [&] { side.members->phyIntfIs(port(member))->lagIs(nullptr); },
       [&] { side.members->phyIntfDel(port(member)); },
-      [&] { side.config->intfConfigIs(lag(number), mlag(upTo(mlags))); },
-      [&] { side.config->intfConfigIs(lag(number), mlag(upTo(mlags))); },
+      [&] { configureMember(side, member); },
+      [&] { changeMemberStatus(side, member); },
+      [&] { side.memberStatus->phyIntfDel(port(member)); },
+      configure,
+      configure,
       [&] { side.config->intfConfigDel(lag(number)); },
+      [&] { swapMlags(side, number, upTo(lags)); },
       [&] { updateMember(side, member); },
       [&] { makeLag(side, number); },
-      [&] { side.lagDir->intfStatus(lag(number))->fallbackEnabledIs(LagFallbackType(upTo(3) - 1)); },
-      [&] { selectAggregator(side, number, byChance()); },
+      [&] { removeLag(side, number); },
+      [&] { changeLagStatus(side, number); },
+      [&] { selectAggregator(side, number); },
+      [&] { side.lacp->lagStatusDel(lag(number)); },
       [&] { side.peerPorts->intfStatusIs(peerPort, nullptr, 0); },
       [&] { side.peerPorts->intfStatusDel(peerPort); },
-      [&] { failover(side, byChance()); },
+      [&] { failover(side, true); },
       [&] { cleanUp(side); },
-      [&] { side.start(); },
+      [&] { cleanUp(side), side.startToPeer(); },
+      [&] { complete(side); },
+      [&] { complete(side); },
       [&] { reconnect(own); },
       [&] { time.runUntil(time.now() + 1); },
   };
@@ -251,15 +320,14 @@ void Pair::change(int own) {
 /// Ends with one port-channel for each MLAG id, and lets everybody act on what there is.
 void Pair::settle() {
   for (auto& side : sides) {
-    failover(side, false);
-    for (int number = lags; number > 0; --number) {
-      selectAggregator(side, number, true);
-      String8 const id = side.config->intfConfig(lag(number));
+    for (int number = 1; number <= lags; ++number) {
+      if (!side.lagDir->intfStatus(lag(number))) makeLag(side, number);
       for (int other = 1; other < number; ++other) {
-        if (side.config->intfConfig(lag(other)) == id)
-          side.config->intfConfigDel(lag(byChance() ? other : number));
+        bool const isShared = side.config->intfConfig(lag(other)) == side.config->intfConfig(lag(number));
+        if (isShared) side.config->intfConfigDel(lag(byChance() ? other : number));
       }
     }
+    if (incomplete.contains(&side)) complete(side);
   }
   for (int round = 0; round < 6; ++round) {
     for (auto& side : sides) {
@@ -268,92 +336,135 @@ void Pair::settle() {
     for (auto& copier : copiers) copyAll(copier);
     time.runUntil(time.now() + 1);
   }
+  // The override of a port-channel that lost its MLAG id stays until the next pass over all.
+  for (auto& side : sides) side.lacpIn->handleLacpRemoteLagId();
 }
 
-/// What the LAG agent gets to know, by interface.
-using Inputs = std::map<String8, String8>;
-
-struct Merged {
-  std::set<String8> members;
-  LinkStatus link;
-  U64 speed;
-  LagFallbackType fallback;
-  Lacp::LacpRemoteLagId remoteLagId;
-  U16 systemId;
-
-  String8 text() const {
-    std::ostringstream text;
-    for (auto const& member : members) text << member << " ";
-    text << link << ", speed " << speed << ", fallback " << fallback << ", towards " << remoteLagId.word1()
-         << "." << remoteLagId.word2() << " as " << systemId;
-    return text.str();
+/// Has a switch receive names that no peer should give.
+void Pair::nameTheUnexpected(int own) {
+  auto const& peer = sides[own].peer;
+  for (String8 const name : {"", "Vxlan1", "Port-Channel1", "Ethernet1"}) {
+    peer.members->phyIntfIs(name)->mlagIs(mlag(upTo(mlags)));
   }
-};
+  for (String8 const name : {"", "Vxlan1", "PeerEthernet1"}) {
+    peer.memberStatus->phyIntfIs(name);
+    for (auto const& [mlag, lag] : peer.lags->intfStatusIterator()) lag->memberIs(name, true);
+    peer.lags->intfStatusIs(name, 1);
+    peer.lacp->lacpRemoteLagIdIs(name, {1, 2, 3, 4});
+  }
+}
 
-String8 memberOf(IntfId lag, U16 priority) { return Vorl::printed("in ", lag, ", priority ", priority); }
+IntfId lagOf(TestLagSwitch const& side, String8 const& mlag) {
+  for (auto const& [intfId, id] : side.config->intfConfigIterator()) {
+    if (id == mlag) return intfId;
+  }
+  return {};
+}
 
-Inputs found(TestLagSwitch& side) {
+/// What a switch tells its peer.
+Published expected(TestLagSwitch const& own, TestLagSwitch const& peer) {
+  Published published;
+  for (auto const& [intfId, mlag] : own.config->intfConfigIterator()) {
+    if (mlag.empty() || !lagOf(peer, mlag)) continue;
+    auto const status = own.lagDir->intfStatus(intfId);
+    auto const lag = published.lags->intfStatusIs(mlag, status->creationValue());
+    lag->aggSpeedIs(status->speed());
+    lag->addrIs(status->addr());
+    lag->maxMtuIs(status->maxMtu());
+    lag->debugFallbackSmStateIs(MlagP2p::Interface::LagFallbackState(status->debugFallbackSmState()));
+    lag->fallbackEnabledIs(MlagP2p::Interface::LagFallbackType(status->fallbackEnabled()));
+    lag->fallbackStaticEnabledIs(status->fallbackEnabled() == LagFallbackType::v1);
+    for (auto const& [port, memberStatus] : status->memberIterator()) {
+      lag->memberIs(port.stringValue(), true);
+      auto const config = own.members->phyIntf(port);
+      auto const member = published.members->phyIntfIs(toPeerName(port).stringValue());
+      member->mlagIs(mlag);
+      member->priorityIs(config->priority());
+      member->modeIs(MlagP2p::Lacp::LacpMode(config->mode()));
+      member->timeoutIs(MlagP2p::Lacp::LacpTimeout(config->timeout()));
+    }
+    auto const lacp = own.lacp->lagStatus(intfId);
+    if (!lacp || !lacp->agg()->active()) continue;
+    auto const id = lacp->agg()->remoteLagId();
+    published.lacp->lacpRemoteLagIdIs(mlag, {id.word1(), id.word2(), id.word3(), id.word4()});
+  }
+  for (auto const& [port, status] : own.memberStatus->phyIntfIterator()) {
+    auto const member = published.memberStatus->phyIntfIs(port.stringValue());
+    member->reasonIs(status->reason());
+    member->memberTimeIs(status->memberTime() ? utcAtStart + status->memberTime() : 0);
+  }
+  return published;
+}
+
+/// What a switch tells its LAG agent, given what the peer publishes.
+Inputs expected(TestLagSwitch const& own, Published const& peers) {
   Inputs inputs;
-  for (auto const& [intfId, status] : side.inputLags->intfStatusIterator()) {
-    Merged merged = {{},
-                     status->linkStatus(),
-                     status->speed(),
-                     status->fallbackEnabled(),
-                     side.overrides->lacpRemoteLagId(intfId),
-                     side.overrides->lagIdConfig(intfId).systemId3()};
-    for (auto const& member : status->memberIterator()) merged.members.insert(member.key.stringValue());
-    inputs[intfId.stringValue()] = merged.text();
+  for (auto const& [name, theirs] : peers.members->phyIntfIterator()) {
+    auto const member = inputs.members->phyIntfIs(name);
+    member->lagIs(own.lagConfigs->intfConfig(lagOf(own, theirs->mlag())));
+    member->priorityIs(theirs->priority());
+    member->modeIs(Lacp::LacpMode(theirs->mode()));
+    member->timeoutIs(Lacp::LacpTimeout(theirs->timeout()));
   }
-  for (auto const& [intfId, config] : side.overrides->lagIdConfigIterator()) {
-    inputs.try_emplace(intfId.stringValue(), "an override and no status");
+  for (auto const& [port, theirs] : peers.memberStatus->phyIntfIterator()) {
+    auto const member = inputs.memberStatus->phyIntfIs(toPeerName(port));
+    member->reasonIs(theirs->reason());
+    member->memberTimeIs(theirs->memberTime() ? theirs->memberTime() - utcAtStart : 0);
   }
-  for (auto const& [intfId, member] : side.inputMembers->phyIntfIterator()) {
-    inputs[intfId.stringValue()] = memberOf(member->lag()->intfId(), member->priority());
-  }
-  for (auto const& [intfId, member] : side.inputMemberStatus->phyIntfIterator()) {
-    inputs[intfId.stringValue() + " status"] = member->reason();
+  for (auto const& [mlag, theirs] : peers.lags->intfStatusIterator()) {
+    auto const mine = own.lagDir->intfStatus(lagOf(own, mlag));
+    auto const merged = inputs.lags->intfStatusIs(mine->intfId(), nullptr, mine->creationValue());
+    merged->speedIs(mine->speed() + theirs->aggSpeed());
+    merged->addrIs(mine->addr());
+    merged->debugFallbackSmStateIs(mine->debugFallbackSmState());
+    bool const agree = S32(mine->fallbackEnabled()) == S32(theirs->fallbackEnabled());
+    merged->fallbackEnabledIs(agree ? mine->fallbackEnabled() : LagFallbackType::none);
+    merged->linkStatusIs(LinkStatus::down);
+    merged->operStatusIs(IntfOperStatus::noLocalMember);
+    for (auto const& [port, member] : mine->memberIterator()) {
+      merged->memberIs(member);
+      if (merged->linkStatus() == LinkStatus::up) continue;
+      merged->linkStatusIs(member->linkStatus());
+      merged->operStatusIs(member->operStatus());
+    }
+    for (auto const& [port, isMember] : theirs->memberIterator()) {
+      if (auto const status = own.peerPorts->intfStatus(toPeerName(port))) merged->memberIs(status);
+    }
+    auto const first = merged->memberIterator();
+    merged->maxMtuIs(first ? first.value()->maxMtu() : 0);
+    auto const systemId = own.status->systemId();
+    inputs.overrides->lagIdConfigIs(
+        mine->intfId(), {systemId.word(0), systemId.word(1), systemId.word(2), 0x8000, 0xbfff, 0});
+    auto const id = peers.lacp->lacpRemoteLagId(mlag);
+    if (!id) continue;
+    inputs.overrides->lacpRemoteLagIdIs(mine->intfId(),
+                                        {id.word1(), id.word2(), id.word3(), id.word4(), true});
   }
   return inputs;
 }
 
-/// What follows from a port-channel on either switch that have the same MLAG id.
-void expect(Inputs& inputs, TestLagSwitch& own, IntfId intfId, TestLagSwitch& peer, IntfId peerIntfId) {
-  auto const status = own.lagDir->intfStatus(intfId), peerStatus = peer.lagDir->intfStatus(peerIntfId);
-  bool const agree = status->fallbackEnabled() == peerStatus->fallbackEnabled();
-  Merged merged = {{},
-                   LinkStatus::down,
-                   status->speed() + peerStatus->speed(),
-                   agree ? status->fallbackEnabled() : LagFallbackType::none,
-                   peer.lacp->lagStatus(peerIntfId)->agg()->remoteLagId(),
-                   own.status->systemId().word(2)};
-  for (auto const& [port, member] : status->memberIterator()) {
-    merged.members.insert(port.stringValue());
-    if (member->linkStatus() == LinkStatus::up) merged.link = LinkStatus::up;
-  }
-  for (auto const& [port, member] : peerStatus->memberIterator()) {
-    IntfId const name = toPeerName(port);
-    if (own.peerPorts->intfStatus(name)) merged.members.insert(name.stringValue());
-    inputs[name.stringValue()] = memberOf(intfId, peer.members->phyIntf(port)->priority());
-  }
-  inputs[intfId.stringValue()] = merged.text();
-}
-
-Inputs expected(TestLagSwitch& own, TestLagSwitch& peer) {
-  Inputs inputs;
-  for (auto const& [intfId, mlag] : own.config->intfConfigIterator()) {
-    for (auto const& [peerIntfId, peerMlag] : peer.config->intfConfigIterator()) {
-      if (mlag == peerMlag) expect(inputs, own, intfId, peer, peerIntfId);
+Contents contentsOf(std::initializer_list<Ptr<Vorl::PtrInterface const>> objects) {
+  Contents contents;
+  for (auto const& object : objects) {
+    for (auto const& [place, text] : Vorl::contentsOf(object)) {
+      bool const isHistory = place.ends_with("operStatusChange");
+      if (!isHistory) contents[Vorl::printed(object->fwkType().name, " ", place)] = text;
     }
   }
-  for (auto const& [port, member] : peer.memberStatus->phyIntfIterator()) {
-    inputs[toPeerName(port).stringValue() + " status"] = member->reason();
-  }
-  return inputs;
+  return contents;
+}
+
+Contents contentsOf(Published const& published) {
+  return contentsOf({published.members, published.memberStatus, published.lags, published.lacp});
+}
+
+Contents contentsOf(Inputs const& inputs) {
+  return contentsOf({inputs.members, inputs.memberStatus, inputs.lags, inputs.overrides});
 }
 
 }  // namespace
 
-/// More seeds by hand: --gtest_random_seed=N
+/// Tries ten seeds. Others by hand: --gtest_random_seed=N
 TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
   Vorl::TraceHandle::targetIs(
       [](String8 const& name, int, String8 const& text) { ADD_FAILURE() << name << ": " << text; });
@@ -364,8 +475,17 @@ TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
     Pair pair(seed);
     for (int step = 0; step < 300; ++step) pair.change(pair.upTo(2) - 1);
     pair.settle();
-    EXPECT_EQ(found(pair.sides[0]), expected(pair.sides[0], pair.sides[1]));
-    EXPECT_EQ(found(pair.sides[1]), expected(pair.sides[1], pair.sides[0]));
+    for (int own : {0, 1}) {
+      auto& side = pair.sides[own];
+      auto const& peer = pair.sides[1 - own];
+      EXPECT_EQ(contentsOf(side.own), contentsOf(expected(side, peer)));
+      auto const inputs = contentsOf(expected(side, expected(peer, side)));
+      EXPECT_EQ(contentsOf(side.inputs), inputs);
+      pair.nameTheUnexpected(own);
+      EXPECT_EQ(contentsOf(side.inputs), inputs);
+      side.startFromPeer();
+      EXPECT_EQ(contentsOf(side.inputs), inputs);
+    }
   }
   Vorl::TraceHandle::targetIs({});
   Vorl::LogHandle::targetIs({});

@@ -13,22 +13,26 @@ using Vorl::String8;
 void MlagP2pPhyIntfMappingSm::handlePhyIntf() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::MlagP2pPhyIntfMappingSm::handlePhyIntf()");
   if (mlagP2pPhyIntfMapping()) mlagP2pPhyIntfMapping()->mlagP2pPhyIntfConfigDelAll();
+  if (!peerP2pLagConfig()) return;
+  for (auto const& member : peerP2pLagConfig()->phyIntfIterator()) handlePhyIntf(member.key);
 }
 
 void MlagP2pPhyIntfMappingSm::handlePhyIntf(Name const& name) {
   Trace::MlagAgentLag(8, "MlagP2pPhyIntfMappingSm::handlePhyIntf(", name, ")");
+  auto const member = vorlPhyIntf(name);
+  if (!member) return;  // a new one maps itself
   bool const isGone = !Vorl::read(peerP2pLagConfig(), &MlagP2p::Lag::Config::phyIntf, name);
-  if (isGone && vorlPhyIntf(name)) unmapPhyIntf(vorlPhyIntf(name)->mappedMlag(), name);
+  isGone ? unmapPhyIntf(member->mlag(), name) : member->handleMlag();
 }
 
 void MlagP2pPhyIntfMappingSm::VorlPhyIntf::handleMlag() {
   Trace::MlagAgentLag(8, "MlagP2pPhyIntfMappingSm::VorlPhyIntf::", "handleMlag", " for ", name());
   auto const mapping = owner()->mlagP2pPhyIntfMapping();
   if (!mapping) return;
-  owner()->unmapPhyIntf(mappedMlag(), name());
+  owner()->unmapPhyIntf(mlag(), name());
   String8 const mlag = notifier()->mlag();
   if (!mlag.empty()) mapping->mlagP2pPhyIntfConfigIs(mlag)->phyIntfIs(name(), true);
-  mappedMlagIs(mlag);
+  mlagIs(mlag);
 }
 
 void MlagP2pPhyIntfMappingSm::unmapPhyIntf(String8 const& oldMlag, Name const& phyIntf) {

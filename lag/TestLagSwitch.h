@@ -43,24 +43,36 @@ struct TestLagSwitch : TestSwitch {
     Ptr<MlagP2p::Lacp::LacpDir> lacp = MlagP2p::Lacp::lacpDirFactory("lacp");
   };
 
+  /// What the LAG agent is told of the peer.
+  struct Inputs {
+    Ptr<::Lag::Input::Config> members = ::Lag::Input::configFactory("members");
+    Ptr<::Lag::Input::Status> memberStatus = ::Lag::Input::statusFactory("memberStatus");
+    Ptr<::Lag::Input::EthLagIntfStatusDir> lags = ::Lag::Input::ethLagIntfStatusDirFactory("lags");
+    Ptr<::Lag::Input::LacpOverrideDir> overrides = ::Lag::Input::lacpOverrideDirFactory("overrides");
+  };
+
   TestLagSwitch() {
-    start();
+    startToPeer();
+    startFromPeer();
     machine->peerP2pStatusIs(peer.status);
   }
 
-  /// Makes the machines, or makes them anew as the host does: the former ones go once the new ones are
-  /// complete.
-  void start() {
+  // Make the machines, or make them anew as the host does: the former ones go once the new ones are complete.
+
+  void startToPeer() {
     out =
         Vorl::create<LagKovraToP2pSm>(config, status, protoStatus, map, mapping, members, own.members, lagDir,
                                       own.lags, memberStatus, own.memberStatus, nullptr, nullptr, nullptr);
-    peerMappingSm = mlagP2pPhyIntfMappingSmFactory(peer.members, peerMapping);
-    in = Vorl::create<LagP2pToKovraSm>(config, status, protoStatus, map, peerMapping, overrides, 0x8000,
-                                       0xbfff, lagConfigs, peer.members, inputMembers, peer.lags, peerPorts,
-                                       inputLags, peer.memberStatus, inputMemberStatus, agentImpl, lagDir,
-                                       nullptr, nullptr);
     lacpOut = Vorl::create<LacpSyncKovraToP2pSm>(map, lacp, own.lacp);
-    lacpIn = Vorl::create<LacpSyncP2pToKovraSm>(map, peer.lacp, overrides, true);
+  }
+
+  void startFromPeer() {
+    peerMappingSm = mlagP2pPhyIntfMappingSmFactory(peer.members, peerMapping);
+    in = Vorl::create<LagP2pToKovraSm>(config, status, protoStatus, map, peerMapping, inputs.overrides,
+                                       0x8000, 0xbfff, lagConfigs, peer.members, inputs.members, peer.lags,
+                                       peerPorts, inputs.lags, peer.memberStatus, inputs.memberStatus,
+                                       agentImpl, lagDir, nullptr, nullptr);
+    lacpIn = Vorl::create<LacpSyncP2pToKovraSm>(map, peer.lacp, inputs.overrides, true);
   }
 
   // The LAG agent's configuration and status
@@ -70,12 +82,7 @@ struct TestLagSwitch : TestSwitch {
   Ptr<Lacp::LacpStatus> lacp = Lacp::lacpStatusFactory("lacp");
   Ptr<Interface::PeerIntfStatusDir> peerPorts = Interface::peerIntfStatusDirFactory("peerPorts");
 
-  // What it is given of the peer
-  Ptr<::Lag::Input::Config> inputMembers = ::Lag::Input::configFactory("inputMembers");
-  Ptr<::Lag::Input::Status> inputMemberStatus = ::Lag::Input::statusFactory("inputMemberStatus");
-  Ptr<::Lag::Input::EthLagIntfStatusDir> inputLags = ::Lag::Input::ethLagIntfStatusDirFactory("inputLags");
-  Ptr<::Lag::Input::LacpOverrideDir> overrides = ::Lag::Input::lacpOverrideDirFactory("overrides");
-
+  Inputs inputs;
   Published own{.status = p2pStatus}, peer;
 
   Ptr<::Lag::LagPhyIntfMapping> mapping = ::Lag::lagPhyIntfMappingFactory("mapping");

@@ -307,7 +307,8 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
       watch.mayBeNone ? "Vorl::read(notifier(), " + reader + ")" : "notifier()->" + attribute.name + "()";
   if (!isPlain && watch.mayBeNone) text = "  if (!notifier()) return;\n" + text;
   if (!copy.via.empty() && !type_.trace.empty()) {
-    text = "  Trace::" + type_.trace + "(8, \"" + path_ + "::" + function + "\");\n" + text;
+    auto const signature = "void " + joined(type_.space, "::") + "::" + path_ + "::" + function + "()";
+    text = "  Trace::" + type_.trace + "(8, \"" + signature + "\");\n" + text;
   }
 
   if (hasKey) {

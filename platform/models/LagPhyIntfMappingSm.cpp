@@ -12,11 +12,15 @@ using Obrit::IntfId;
 
 void LagPhyIntfMappingSm::handlePhyIntf() {
   if (lagPhyIntfMapping()) lagPhyIntfMapping()->lagPhyIntfConfigDelAll();
+  if (!lagConfig()) return;
+  for (auto const& port : lagConfig()->phyIntfIterator()) handlePhyIntf(port.key);
 }
 
 void LagPhyIntfMappingSm::handlePhyIntf(IntfId const& intfId) {
+  auto const port = vorlPhyIntf(intfId);
+  if (!port) return;  // a new one maps itself
   bool const isGone = !Vorl::read(lagConfig(), &Config::phyIntf, intfId);
-  if (isGone && vorlPhyIntf(intfId)) unmapPhyIntf(vorlPhyIntf(intfId)->mappedLag(), intfId);
+  isGone ? unmapPhyIntf(port->mappedLag(), intfId) : port->handleLag();
 }
 
 void LagPhyIntfMappingSm::VorlPhyIntf::handleLag() {
