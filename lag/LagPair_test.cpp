@@ -11,6 +11,7 @@
 #include "Interface/PeerIntfStatus.h"
 #include "Lacp/LacpAggStatus.h"
 #include "Lacp/LacpLagStatus.h"
+#include "Mlag/Agent/EthLagIntfStatusP2pToKovraSm.h"
 #include "Mlag/Agent/Root.h"
 #include "MlagP2p/Lag/EthLagIntfStatus.h"
 #include "MlagP2p/Lag/EthPhyIntfLagConfig.h"
@@ -489,6 +490,31 @@ TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
   }
   Vorl::TraceHandle::targetIs({});
   Vorl::LogHandle::targetIs({});
+}
+
+TEST(LagPair, missingInputsReadAsEmpty) {
+  auto const none = nullptr;
+  auto const out = Vorl::create<LagKovraToP2pSm>(none, none, none, none, none, none, none, none, none, none,
+                                                 none, none, none, none);
+  out->handleLagConfig(port(1));
+  out->handleKovraPhyIntf(port(1));
+  out->handleLagIntfStatus(lag(1));
+  out->handleMlagState(lag(1));
+  out->handleMlagToLocal(mlag(1));
+  auto const in = Vorl::create<LagP2pToKovraSm>(none, none, none, none, none, none, 0, 0, none, none, none,
+                                                none, none, none, none, none, none, none, none, none);
+  in->handleMlagLagConfig("PeerEthernet1");
+  in->handleP2pPhyIntf("Ethernet1");
+  in->handleMlagIntfStatus(lag(1));
+  in->handleMlagToLocal(mlag(1));
+  in->handleFailover(true);
+  in->handleFailover(false);
+  auto const merger = Vorl::create<EthLagIntfStatusP2pToKovraSm>(lag(1), none, none, none, none);
+  merger->handleP2pLagStatusInMember("Ethernet1");
+  merger->handleLagStatus();
+  mlagP2pPhyIntfMappingSmFactory(none, none)->handlePhyIntf("PeerEthernet1");
+  Vorl::create<LacpSyncKovraToP2pSm>(none, none, none)->handleMlagToLocal(mlag(1));
+  Vorl::create<LacpSyncP2pToKovraSm>(none, none, none, true)->handleFailover(true);
 }
 
 }  // namespace Mlag::Agent
