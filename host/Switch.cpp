@@ -24,6 +24,12 @@ namespace {
 
 constexpr U32 mlagVersion = 7;
 
+/// The peer chooses names and types: a tree counts only when one fits the other.
+Switch::Object treeOf(Vorl::Ptr<Vorl::Dir> const& peerRoot, String8 const& type) {
+  auto const tree = peerRoot ? peerRoot->entityPtr(type) : nullptr;
+  return tree && tree->fwkType().qualifiedName == type ? tree : nullptr;
+}
+
 }  // namespace
 
 void Switch::loadAgent() {
@@ -72,9 +78,7 @@ Switch::Object Switch::published(String8 const& type) {
   return tree;
 }
 
-Switch::Object Switch::mounted(String8 const& type) const {
-  return peerRoot_ ? peerRoot_->entityPtr(type) : nullptr;
-}
+Switch::Object Switch::mounted(String8 const& type) const { return treeOf(peerRoot_, type); }
 
 Generic Switch::slot(String8 const& path) const {
   if (auto const found = slots_.find(path); found != slots_.end()) return found->second;
@@ -111,9 +115,11 @@ void Switch::run() {
 }
 
 void Switch::meetPeer() {
+  auto const greeting = treeOf(arriving_, "Host::Greeting");
+  if (!greeting) return stream_->connectionDel();
   peer_ = Peer::mounted;
   peerRoot_ = arriving_;
-  auto const peer = static_cast<Greeting const*>(mounted("Host::Greeting").get());
+  auto const peer = static_cast<Greeting const*>(greeting.get());
   auto const protocol = local<Mlag::ProtoStatus>();
   protocol->mlagVersionIs(std::min(peer->mlagVersion(), mlagVersion));
   protocol->peerMonotonicOffsetIs(Vorl::utcNow() - Vorl::now() - peer->monotonicStart());

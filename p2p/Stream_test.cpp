@@ -1,38 +1,391 @@
+// The stream between the peers, with all types that it carries.
+//
+//   STREAM_SEEDS=10000 agent_test --gtest_filter=Stream.*     tries that many seeds
+//   STREAM_SEED=7 agent_test --gtest_filter=Stream.*          repeats one
+
 #include "vorl/attrlog/Stream.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
-#include "MlagP2p/Stp/MstiPortStatus.h"
-#include "MlagP2p/Stp/MstiStatus.h"
-#include "MlagP2p/Stp/Status.h"
+#include <cstdlib>
+#include <set>
+
+#include "MlagP2p/Stp/StatusNotifiee.h"
+#include "MlagP2p/Stp/StpiPortStatus.h"
 #include "MlagP2p/Stp/StpiStatus.h"
+#include "MlagP2p/StpTxRx/IntxInfo.h"
+#include "MlagP2p/StpTxRx/IntxMstiInfo.h"
+#include "MlagP2p/StpTxRx/TxRxMstPortStatusNotifiee.h"
+#include "p2p/Gardener.h"
 #include "vorl/attrlog/MemoryLink.h"
+#include "vorl/attrlog/Message.h"
 
-using namespace Vorl::NboAttrLog;
+#ifdef __SANITIZE_ADDRESS__
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
+#endif
 
-TEST(Stream, smoke) {
-  Stream a({}), b({"MlagP2p::Stp::Status"});
-  MemoryLink link;
-  auto const root = Vorl::dirFactory("peer");
-  auto const status = MlagP2p::Stp::statusFactory("status");
-  status->stableIs(true);
-  auto const msti = status->stpiStatusIs("stpi")->mstiStatusIs("msti", 5);
-  msti->rootPortIs(msti->mstiPortStatusIs("Ethernet1"));
-  a.publish(status, "stp");
-  a.connectionIs(link.end(0), Vorl::dirFactory("peer"));
-  b.connectionIs(link.end(1), root);
-  a.run();
-  b.run();
-  EXPECT_TRUE(b.isMounted());
-  auto const dir = root->entityPtr("stp");
-  ASSERT_TRUE(dir);
-  auto const copy = Vorl::Ptr<MlagP2p::Stp::Status>(
-      static_cast<MlagP2p::Stp::Status*>(static_cast<Vorl::Dir*>(dir.get())->entityPtr("status").get()));
-  ASSERT_TRUE(copy);
-  EXPECT_TRUE(copy->stable());
-  EXPECT_EQ(copy->stpiStatus("stpi")->mstiStatus("msti")->rootPort()->name(), "Ethernet1");
-  status->stableIs(false);
-  a.run();
-  b.run();
-  EXPECT_FALSE(copy->stable());
+namespace Vorl::NboAttrLog {
+
+namespace {
+
+using Trees = std::map<Name, Contents>;
+
+class Side {
+ public:
+  void publish(Ptr<Entity> const& tree) {
+    trees[tree->name()] = tree;
+    stream.publish(tree, "trees");
+  }
+  void withdraw(Name const& name) {
+    trees.erase(name);
+    stream.withdraw(name, "trees");
+  }
+  Ptr<Dir> copies() const { return static_cast<Dir*>(peerRoot->entityPtr("trees").get()); }
+
+  Trees published() const {
+    Trees published;
+    for (auto const& [name, tree] : trees) published[name] = contentsOf(tree);
+    return published;
+  }
+  /// What it has of the peer.
+  Trees mounted() const {
+    Trees mounted;
+    if (!copies()) return mounted;
+    for (auto const& [name, tree] : copies()->entityPtrIterator()) mounted[name] = contentsOf(tree);
+    return mounted;
+  }
+
+  Stream stream{names()};
+  Ptr<Dir> const peerRoot = dirFactory("peer");
+  std::map<Name, Ptr<Entity>> trees;
+
+ private:
+  static std::vector<String8> names() {
+    std::vector<String8> names;
+    for (auto const* type : Gardener::types()) names.push_back(type->qualifiedName);
+    return names;
+  }
+};
+
+void join(MemoryLink const& link, Side& a, Side& b) {
+  a.stream.connectionIs(link.end(0), a.peerRoot);
+  b.stream.connectionIs(link.end(1), b.peerRoot);
 }
+
+void runAll(Side& a, Side& b) {
+  do {
+    a.stream.run();
+    b.stream.run();
+  } while (a.stream.wantsToWrite() || b.stream.wantsToWrite());
+  a.stream.run();
+}
+
+template <class Call>
+void forSeeds(U32 usually, Call const& call) {
+  auto const setting = [](char const* name, U32 otherwise) -> U32 {
+    char const* const text = std::getenv(name);
+    return text ? std::atoi(text) : otherwise;
+  };
+  U32 const only = setting("STREAM_SEED", 0);
+  U32 const end = only ? only + 1 : setting("STREAM_SEEDS", usually) + 1;
+  for (U32 seed = only ? only : 1; seed < end; ++seed) {
+    Gardener gardener(seed);
+    call(gardener);
+    ASSERT_FALSE(testing::Test::HasFailure()) << "Repeat with STREAM_SEED=" << seed;
+  }
+}
+
+/// What a switch tells its peer in an order that counts.
+struct Announcer {
+  void publish(Side& side) const {
+    side.publish(status);
+    side.publish(port);
+  }
+  /// A record, then the count that announces it; a tree, then the number that vouches for it.
+  void work(Gardener& gardener) {
+    ++time;
+    Bridging::VlanIdOrNone const vlan = gardener.upTo(5);
+    auto const info = port->rxInfoIs(vlan);
+    info->configRevisionLevelIs(time);
+    info->mstiNIs(gardener.upTo(2))->portIdIs(time);
+    port->rxUpdateIs(vlan, time);
+
+    auto const stpi = status->stpiStatusIs("stpi");
+    for (char const* name : {"1", "2", "3", "4", "5"}) {
+      if (!gardener.upTo(1)) stpi->stpiPortStatusIs(name)->bpduCountIs(time);
+    }
+    if (gardener.upTo(2)) return;
+    for (auto const& [name, port] : stpi->stpiPortStatusIterator()) port->bpduCountIs(time);
+    status->stableCounterIs(time);
+  }
+
+  Ptr<MlagP2p::Stp::Status> status = MlagP2p::Stp::statusFactory("vouched");
+  Ptr<MlagP2p::StpTxRx::TxRxMstPortStatus> port = MlagP2p::StpTxRx::txRxMstPortStatusFactory("announced");
+  U16 time = 0;
+};
+
+/// Looks on the other side whether what is announced is there.
+class Witness {
+ public:
+  Witness() {
+    status_->isRegisteredNotifieeIs(true);
+    port_->isRegisteredNotifieeIs(true);
+  }
+  void lookAt(Side const& side) {
+    if (!side.copies()) return;
+    status_->notifierIs(side.copies()->entityPtr("vouched"));
+    port_->notifierIs(side.copies()->entityPtr("announced"));
+  }
+
+ private:
+  struct OfStatus : MlagP2p::Stp::Status::NotifieeConst {
+    void onStableCounter() override {
+      auto const stpi = notifier()->stpiStatus("stpi");
+      ASSERT_TRUE(stpi);
+      for (auto const& [name, port] : stpi->stpiPortStatusIterator()) {
+        EXPECT_GE(port->bpduCount(), notifier()->stableCounter()) << name;
+      }
+    }
+  };
+  struct OfPort : MlagP2p::StpTxRx::TxRxMstPortStatus::NotifieeConst {
+    void onRxUpdate(Bridging::VlanIdOrNone const& vlan) override {
+      auto const info = notifier()->rxInfo(vlan);
+      ASSERT_TRUE(info);
+      EXPECT_GE(info->configRevisionLevel(), notifier()->rxUpdate(vlan));
+    }
+  };
+
+  Ptr<OfStatus> const status_ = create<OfStatus>();
+  Ptr<OfPort> const port_ = create<OfPort>();
+};
+
+/// Two sides that work while the link between them fills up, stalls and breaks.
+class Story {
+ public:
+  explicit Story(Gardener& gardener) : gardener_(gardener) { announcer_.publish(sides_[0]); }
+
+  void happen() {
+    int const at = gardener_.upTo(1);
+    auto& side = sides_[at];
+    auto const name = "tree" + std::to_string(gardener_.upTo(2));
+    switch (gardener_.upTo(15)) {
+      case 0:
+        return link_.capacityIs(at, anyLimit());
+      case 1:
+        return link_.arrivingIs(at, anyLimit());
+      case 2:
+        return gardener_.upTo(3) ? void() : link_.cut();
+      case 3:
+        return joinAgain();
+      case 4:
+        return gardener_.upTo(3) ? void() : side.withdraw(name);
+      case 5:
+        return plant(side, name);
+      case 6:
+      case 7:
+        side.stream.run();
+        return witness_.lookAt(sides_[1]);
+      case 8:
+        return announcer_.work(gardener_);
+    }
+    if (!side.trees.contains(name)) return;
+    for (U32 count = gardener_.upTo(30); count > 0; --count) gardener_.work(*side.trees[name]);
+  }
+
+  void settle() {
+    for (int const at : {0, 1}) {
+      link_.capacityIs(at, MemoryLink::unlimited);
+      link_.arrivingIs(at, MemoryLink::unlimited);
+      for (auto const& [name, tree] : sides_[at].trees) gardener_.settle(*tree);
+      sides_[at].stream.run();
+    }
+    joinAgain();
+    runAll(sides_[0], sides_[1]);
+  }
+
+  void compare() const {
+    EXPECT_EQ(sides_[0].mounted(), sides_[1].published());
+    EXPECT_EQ(sides_[1].mounted(), sides_[0].published());
+  }
+
+ private:
+  std::size_t anyLimit() { return gardener_.upTo(1) ? MemoryLink::unlimited : gardener_.upTo(50000); }
+
+  void joinAgain() {
+    if (sides_[0].stream.isConnected() && sides_[1].stream.isConnected()) return;
+    link_ = {};
+    join(link_, sides_[0], sides_[1]);
+  }
+
+  void plant(Side& side, Name const& name) {
+    auto const types = Gardener::types();
+    auto const tree = gardener_.make(*types[gardener_.upTo(types.size() - 1)], name);
+    if (tree) side.publish(tree);
+  }
+
+  Gardener& gardener_;
+  Side sides_[2];
+  MemoryLink link_;
+  Announcer announcer_;
+  Witness witness_;
+};
+
+/// A peer whose messages pass through the hands of the test.
+class Forger {
+ public:
+  explicit Forger(Gardener& gardener) : gardener_(gardener) {}
+
+  /// All frames with which a side tells what it publishes.
+  static std::vector<std::string> framesOf(Side& side) {
+    MemoryLink const link;
+    auto const end = link.end(1);
+    side.stream.connectionIs(link.end(0), side.peerRoot);
+    std::string sent;
+    do {
+      side.stream.run();
+      sent += arrived(*end);
+    } while (side.stream.wantsToWrite());
+    std::vector<std::string> frames;
+    for (std::size_t at = 0, size; at < sent.size(); at += size) {
+      In in(std::string_view(sent).substr(at));
+      size = 4 + nextValue<U32>(in);
+      frames.push_back(sent.substr(at, size));
+    }
+    return frames;
+  }
+
+  static std::string frame(std::string_view body) {
+    std::string frame;
+    Out out(frame);
+    out << U32(body.size());
+    out.raw(body);
+    return frame;
+  }
+
+  std::string noise(std::size_t size) {
+    std::string noise;
+    while (noise.size() < size) noise += static_cast<char>(gardener_.upTo(255));
+    return noise;
+  }
+
+  /// A frame cut short, or with some of its bytes changed.
+  std::string altered(std::string_view original) {
+    std::string body(original.substr(4));
+    if (!gardener_.upTo(3)) body.resize(gardener_.upTo(body.size() - 1));
+    for (U32 changes = gardener_.upTo(3); changes > 0 && !body.empty(); --changes) {
+      body[gardener_.upTo(body.size() - 1)] = static_cast<char>(gardener_.upTo(1) ? gardener_.upTo(255) : 0);
+    }
+    return frame(body);
+  }
+
+  void send(Side& to, std::string_view bytes) {
+    if (!to.stream.isConnected()) to.stream.connectionIs(link_.end(1), to.peerRoot);
+    while (!bytes.empty()) {
+      auto const part = bytes.substr(0, gardener_.upTo(bytes.size()));
+      bytes.remove_prefix(end_->send(part));
+      to.stream.run();
+      arrived(*end_);
+    }
+  }
+
+ private:
+  static std::string arrived(Connection& end) {
+    std::string bytes;
+    char buffer[4096];
+    while (auto const size = end.receive(buffer, sizeof buffer)) bytes.append(buffer, size);
+    return bytes;
+  }
+
+  Gardener& gardener_;
+  MemoryLink const link_;
+  std::unique_ptr<Connection> const end_ = link_.end(0);
+};
+
+std::size_t heapInUse() {
+#ifdef __SANITIZE_ADDRESS__
+  return __sanitizer_get_current_allocated_bytes();
+#else
+  return mallinfo2().uordblks;
+#endif
+}
+
+}  // namespace
+
+TEST(Stream, carriesEveryAttributeOfEveryType) {
+  Gardener gardener(1);
+  std::set<VorlType const*> seen;
+  for (auto const* type : Gardener::types()) {
+    auto const tree = gardener.make(*type, "tree");
+    if (!tree || seen.contains(type)) continue;
+    Side here, there;
+    MemoryLink const link;
+    join(link, here, there);
+    here.publish(tree);
+
+    auto const change = [&](auto const& self, PtrInterface& entity) -> void {
+      if (!seen.insert(&entity.fwkType()).second) return;
+      auto const changeAttribute = [&](Attribute const& attribute) {
+        SCOPED_TRACE(String8(entity.fwkType().qualifiedName) + "::" + attribute.name);
+        auto const former = contentsOf(tree);
+        while (contentsOf(tree) == former) gardener.set(entity, attribute);
+        runAll(here, there);
+        ASSERT_EQ(there.mounted(), here.published());
+        if (!attribute.isOwner()) return;
+        Ptr<PtrInterface> child;
+        while (!child) child = gardener.any(entity, *attribute.holds);
+        self(self, *child);
+      };
+      // References need something to refer to.
+      for (bool const isReference : {false, true}) {
+        entity.fwkType().forEachAttribute([&](Attribute const& attribute) {
+          if (attribute.carrier && bool(attribute.carrier->refer) == isReference) changeAttribute(attribute);
+        });
+      }
+    };
+    change(change, *tree);
+  }
+  auto const all = Gardener::types();
+  EXPECT_EQ(seen, std::set(all.begin(), all.end()));
+}
+
+TEST(Stream, bothSidesAgreeWhateverHappensToTheLink) {
+  forSeeds(10, [](Gardener& gardener) {
+    Story story(gardener);
+    for (int event = 0; event < 400; ++event) story.happen();
+    story.settle();
+    story.compare();
+  });
+}
+
+TEST(Stream, survivesWhateverThePeerSends) {
+  forSeeds(10, [](Gardener& gardener) {
+    Side peer, side;
+    for (auto* at : {&peer, &side}) {
+      for (auto const* type : Gardener::types()) {
+        auto const tree = gardener.make(*type, type->qualifiedName);
+        if (!tree) continue;
+        at->publish(tree);
+        for (int count = 0; count < 10; ++count) gardener.work(*tree);
+        gardener.settle(*tree);
+      }
+    }
+    auto const frames = Forger::framesOf(peer);
+    auto const published = side.published();
+    Forger forger(gardener);
+
+    for (auto const& frame : frames) {
+      if (!gardener.upTo(9)) forger.send(side, Forger::frame(forger.noise(gardener.upTo(100))));
+      forger.send(side, frame);
+    }
+    EXPECT_EQ(side.mounted(), peer.published());
+
+    for (auto const& frame : frames) forger.send(side, forger.altered(frame));
+    auto const before = heapInUse();
+    for (int count = 0; count < 20; ++count) forger.send(side, forger.noise(frameLimit));
+    EXPECT_LE(heapInUse(), before + 4 * frameLimit);
+    EXPECT_EQ(side.published(), published);
+  });
+}
+
+}  // namespace Vorl::NboAttrLog

@@ -37,14 +37,13 @@ void add(Contents& contents, String8 const& place, PtrInterface& object) {
   auto const addMember = [&](Attribute const& attribute) {
     if (!attribute.walk) return;
     auto const addEntry = [&](void const* key, void const* value, PtrInterface* held) {
-      using Kind = Attribute::Kind;
       auto const at = place + attribute.name + (key ? "[" + attribute.key->text(key) + "]" : "");
       if (!held) {
         auto const text = bare(attribute.value->text(value));
-        bool const isImplied = attribute.kind == Kind::fixed && text == ownKey;
+        bool const isImplied = attribute.kind == Attribute::Kind::fixed && text == ownKey;
         bool const isAbsent = key ? text == "False" : attribute.value->isDefault(value);
         if (!isImplied && !isAbsent) contents[at] = text;
-      } else if (attribute.kind == Kind::child || attribute.kind == Kind::children) {
+      } else if (attribute.isOwner()) {
         contents[at] = "";
         add(contents, at + ".", *held);
       } else {

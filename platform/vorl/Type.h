@@ -57,6 +57,8 @@ struct Attribute {
   NboAttrLog::Carrier const* carrier = nullptr;  ///< of what crosses the stream
 
   bool isWatcher() const { return kind == Kind::watcher || kind == Kind::watchers; }
+  /// Whether objects are made and owned here.
+  bool isOwner() const { return kind == Kind::child || kind == Kind::children; }
 };
 
 /// A member that can be called by name. One name may have several forms, which differ in their arguments.

@@ -31,6 +31,7 @@ class CheckedNumber {
   friend Self sequenceToValue(Sequence& position, Sequence const& end, Self*) {
     return sequenceToValue(position, end, static_cast<U64*>(nullptr));
   }
+  friend NboAttrLog::Out& operator<<(NboAttrLog::Out& out, Self const& value) { return out << U16(value); }
   friend NboAttrLog::In& operator>>(NboAttrLog::In& in, Self& value) {
     U16 number;
     in >> number;

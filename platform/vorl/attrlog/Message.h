@@ -2,11 +2,7 @@
 
 #include "vorl/attrlog/Wire.h"
 
-// What crosses the stream. Each message is a frame:
-//
-//   length of what follows      U32
-//   header                      see Header; written as 1, entity; attribute; 1 or 0 with a fixed size; kind;
-//   0 1, payload, 3               the ones around the payload a byte each
+// What crosses the stream. Each message is a frame: a front, the payload, and a closing byte.
 //
 //   message                     payload
 //   value                       the value
@@ -21,37 +17,69 @@
 
 namespace Vorl::NboAttrLog {
 
+/// Whose message it is, and which.
 struct Header {
   static constexpr AttributeId trees = 136;
   static constexpr U32 creation = 151, endOfCollections = 152;
 
-  U32 entity;             ///< whose message it is; 0 for the trees themselves
+  U32 entity;             ///< 0 for the trees themselves
   AttributeId attribute;  ///< negative for a removal
   U32 fixedSize = 0;      ///< of the payload, for flags and unsigned numbers
   U32 kind = 0;
 };
 
-/// Without its length. A longer frame is neither sent nor taken in.
+/// The beginning of a frame, byte by byte.
+struct [[gnu::packed]] Front {
+  U32 length;  ///< of what follows
+  U32 valid;   ///< 1, as in every id
+  U32 entity;
+  AttributeId attribute;
+  U8 varies;  ///< whether there is no fixed size
+  U32 fixedSize;
+  U32 kind;
+  U8 trailing;  ///< 0
+  U8 opening;   ///< 1
+};
+
+constexpr U8 opening = 1, closing = 3;
+/// A longer frame is neither sent nor taken in.
 constexpr U32 frameLimit = 64 * 1024;
 constexpr U32 pieceLimit = 16 * 1024;
 /// A longer text is not carried.
-constexpr U32 textLimit = 1024 * 1024;
+constexpr U32 textLimit = frameLimit;
 
-/// A message as it is composed, from its header on.
-class Message {
- public:
-  /// Begins anew.
-  Out& begin(Header const& header);
-  /// The whole frame. Raises RangeException when it is too long.
-  std::string_view end();
+/// Appends a message whose payload is written by a call. When that raises an exception, or the frame gets too
+/// long, nothing is appended.
+template <class Payload>
+void appendMessage(std::string& bytes, Header const& header, Payload const& payload) {
+  auto const begin = bytes.size();
+  try {
+    bytes.resize(begin + sizeof(Front));
+    Out out(bytes);
+    payload(out);
+    bytes += closing;
+    auto const size = bytes.size() - begin;
+    if (size > frameLimit) throwRangeException(format("a message of %zu bytes", size));
+    new (bytes.data() + begin) Front{
+        .length = inNetworkOrder(static_cast<U32>(size - sizeof(Front::length))),
+        .valid = inNetworkOrder(1u),
+        .entity = inNetworkOrder(header.entity),
+        .attribute = inNetworkOrder(header.attribute),
+        .varies = header.fixedSize == 0,
+        .fixedSize = inNetworkOrder(header.fixedSize),
+        .kind = inNetworkOrder(header.kind),
+        .trailing = 0,
+        .opening = opening,
+    };
+  } catch (...) {
+    bytes.resize(begin);
+    throw;
+  }
+}
 
- private:
-  std::string bytes_;
-  Out out_{bytes_};
-};
-
-/// Reads the header of a frame, given without its length, and leaves its payload. What is no message raises
-/// RangeException.
+/// How long the frame is that some bytes begin with; 0 while that is not known.
+std::size_t frameSize(std::string_view bytes);
+/// Reads the header of a frame and leaves its payload. What is no message raises RangeException.
 Header readHeader(std::string_view& frame);
 
 void writeId(Out& out, U32 entity);

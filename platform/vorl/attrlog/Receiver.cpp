@@ -13,14 +13,10 @@ using Kind = Attribute::Kind;
 
 TraceHandle trace("NboAttrLogIn");
 
-constexpr std::size_t lengthSize = 4, idSize = 8;
+constexpr std::size_t idSize = 8;
 
 void need(bool isRight, char const* what) {
   if (!isRight) throwRangeException(what);
-}
-
-bool isObject(Attribute const& attribute) {
-  return attribute.kind == Kind::child || attribute.kind == Kind::children;
 }
 
 PtrInterface* objectUnder(PtrInterface& owner, Attribute const& attribute, std::string_view key) {
@@ -73,18 +69,17 @@ void Receiver::take(std::string_view bytes) {
   skipped_ -= skipped;
   bytes_ += bytes.substr(skipped);
   std::string_view rest = bytes_;
-  while (rest.size() >= lengthSize && !isStopped_) {
-    std::size_t const length = In(rest).number(lengthSize);
-    std::size_t const arrived = std::min(length, rest.size() - lengthSize);
-    if (length > frameLimit) {
-      trace(0, "a frame of ", length, " bytes skipped");
-      skipped_ = length - arrived;
-    } else if (arrived < length) {
+  while (!isStopped_) {
+    std::size_t const size = frameSize(rest), arrived = std::min(size, rest.size());
+    if (size > frameLimit) {
+      trace(0, "a frame of ", size, " bytes skipped");
+      skipped_ = size - arrived;
+    } else if (!size || arrived < size) {
       break;
     } else {
-      handle(rest.substr(lengthSize, length));
+      handle(rest.substr(0, size));
     }
-    rest.remove_prefix(lengthSize + arrived);
+    rest.remove_prefix(arrived);
   }
   bytes_.erase(0, bytes_.size() - rest.size());
 }
@@ -156,30 +151,26 @@ Ptr<Dir> Receiver::directory(Name const& name) {
 // Entities
 
 void Receiver::handleEntity(Header const& header, std::string_view payload) {
-  auto const found = copies_.find(header.entity);
-  Ptr<PtrInterface> const entity = found == copies_.end() ? nullptr : found->second.entity.get();
+  auto const entity = copy(header.entity);
   need(bool(entity), "no such entity");
-  auto& copy = found->second;
-  if (header.kind == Header::endOfCollections) return removeUnconfirmed(copy, *entity);
+  if (header.kind == Header::endOfCollections) return removeUnconfirmed(*entity);
 
   auto const* const attribute = entity->fwkType().attribute(std::abs(header.attribute));
   need(attribute && attribute->carrier, "no such attribute");
-  auto const& carrier = *attribute->carrier;
-  String8 const key = payload.substr(0, carrier.keySize(payload));
   if (header.attribute > 0) {
     set(*entity, *attribute, header, payload);
   } else {
-    need(carrier.remove, "nothing to remove");
+    need(attribute->carrier->remove, "nothing to remove");
     In in(payload);
-    carrier.remove(*entity, in);
+    attribute->carrier->remove(*entity, in);
   }
-  copy.unconfirmed.erase({attribute->id, key});
+  if (!unconfirmed_.empty()) confirm(*entity, *attribute, payload);
 }
 
 void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const& header,
                    std::string_view payload) {
-  need(isObject(attribute) == (header.kind == Header::creation), "another kind of message than expected");
-  if (isObject(attribute)) return create(owner, attribute, payload);
+  need(attribute.isOwner() == (header.kind == Header::creation), "another kind of message than expected");
+  if (attribute.isOwner()) return create(owner, attribute, payload);
   if (attribute.kind == Kind::reference) return refer(owner, attribute, payload);
   if (attribute.kind == Kind::value && attribute.value->isText)
     return takePiece(owner, attribute, header.entity, payload);
@@ -204,8 +195,7 @@ void Receiver::create(PtrInterface& owner, Attribute const& attribute, std::stri
 
 void Receiver::refer(PtrInterface& owner, Attribute const& attribute, std::string_view payload) {
   In in(payload);
-  auto const found = copies_.find(nextValue<U64>(in) >> 32);
-  Ptr<PtrInterface> const object = found == copies_.end() ? nullptr : found->second.entity.get();
+  auto const object = copy(nextValue<U64>(in) >> 32);
   need(!object || object->fwkType().isA(*attribute.holds), "Entity is the wrong type");
   attribute.carrier->refer(owner, object.get());
 }
@@ -230,11 +220,24 @@ void Receiver::takePiece(PtrInterface& owner, Attribute const& attribute, U32 en
   attribute.carrier->set(owner, text);
 }
 
-void Receiver::removeUnconfirmed(Copy& copy, PtrInterface& entity) {
-  for (auto const& [id, key] : std::exchange(copy.unconfirmed, {})) {
+void Receiver::confirm(PtrInterface const& entity, Attribute const& attribute, std::string_view payload) {
+  auto const left = unconfirmed_.find(&entity);
+  if (left == unconfirmed_.end()) return;
+  left->second.erase({attribute.id, std::string(payload.substr(0, attribute.carrier->keySize(payload)))});
+}
+
+void Receiver::removeUnconfirmed(PtrInterface& entity) {
+  auto const left = unconfirmed_.extract(&entity);
+  if (!left) return;
+  for (auto const& [id, key] : left.mapped()) {
     In in(key);
     entity.fwkType().attribute(id)->carrier->remove(entity, in);
   }
+}
+
+Ptr<PtrInterface> Receiver::copy(U32 number) const {
+  auto const* const found = copies_.find(number);
+  return found ? found->get() : nullptr;
 }
 
 U32 Receiver::takeNumber(std::string_view& payload) {
@@ -243,21 +246,25 @@ U32 Receiver::takeNumber(std::string_view& payload) {
   payload.remove_suffix(idSize);
   U32 const number = readId(id);
   need(number > last_, "an id that is taken");
-  if (copies_.size() >= sweepAt_) {
-    std::erase_if(copies_, [](auto const& entry) { return !entry.second.entity.get(); });
-    sweepAt_ = std::clamp(2 * copies_.size(), std::size_t(1024), entityLimit);
-  }
+  if (copies_.size() >= sweepAt_) sweep();
   need(copies_.size() < entityLimit, "too many entities");
   return last_ = number;
 }
 
+void Receiver::sweep() {
+  for (decltype(copies_)::Position at(copies_); at; at.advance()) {
+    if (!at.value().get()) copies_.erase(at.key());
+  }
+  sweepAt_ = std::clamp<std::size_t>(2 * copies_.size(), 1024, entityLimit);
+}
+
 void Receiver::follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept) {
-  auto& copy = copies_[number];
-  copy.entity = entity;
+  copies_.insert(number, entity);
+  unconfirmed_.erase(entity.get());
   if (!isKept) return;
-  forEachEntry(*entity, [&](Attribute const& attribute, std::string const& key) {
-    copy.unconfirmed.emplace(attribute.id, key);
-  });
+  auto& left = unconfirmed_[entity.get()];
+  forEachEntry(*entity,
+               [&](Attribute const& attribute, std::string const& key) { left.emplace(attribute.id, key); });
 }
 
 }  // namespace Vorl::NboAttrLog

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Vorl/Dir.h"
+#include "vorl/Table.h"
 #include "vorl/attrlog/Message.h"
 #include "vorl/attrlog/Trees.h"
 
@@ -29,11 +30,8 @@ class Receiver {
   bool isComplete() const { return isComplete_; }
 
  private:
-  struct Copy {
-    Weak<PtrInterface> entity;
-    /// Entries that a former connection left, by attribute and key.
-    std::set<std::pair<AttributeId, std::string>> unconfirmed;
-  };
+  /// An entry of a collection, by attribute and key.
+  using Entry = std::pair<AttributeId, std::string>;
   /// A text that arrives in pieces.
   struct Text {
     U32 entity;
@@ -54,17 +52,24 @@ class Receiver {
   void create(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
   void refer(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
   void takePiece(PtrInterface& owner, Attribute const& attribute, U32 entity, std::string_view payload);
-  void removeUnconfirmed(Copy& copy, PtrInterface& entity);
+  void confirm(PtrInterface const& entity, Attribute const& attribute, std::string_view payload);
+  void removeUnconfirmed(PtrInterface& entity);
 
+  /// Null when there is none of that number.
+  Ptr<PtrInterface> copy(U32 number) const;
   /// Takes the number of a new entity off the end of a message.
   U32 takeNumber(std::string_view& payload);
+  /// Forgets copies that are gone.
+  void sweep();
   void follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept);
 
   Ptr<Dir> const root_;
   std::vector<String8> const types_;
   std::map<TreePlace, bool> trees_;  ///< all that are mounted, and whether this connection announced them
-  std::unordered_map<U32, Copy> copies_;
-  std::size_t sweepAt_ = 1024;  ///< number of copies at which those that are gone are looked for
+  Table<U32, Weak<PtrInterface>> copies_;
+  /// Entries that a former connection left, by the copy that has them.
+  std::unordered_map<PtrInterface const*, std::set<Entry>> unconfirmed_;
+  std::size_t sweepAt_ = 1024;  ///< number of copies at which to sweep
   U32 last_ = 0;                ///< number of the latest entity
   Text text_ = {};
 

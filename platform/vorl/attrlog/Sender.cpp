@@ -14,13 +14,9 @@ using Kind = Attribute::Kind;
 
 TraceHandle trace("NboAttrLogOut");
 
-bool isObject(Attribute const& attribute) {
-  return attribute.kind == Kind::child || attribute.kind == Kind::children;
-}
-
 /// What vouches for something, or announces it, goes out after it: values after objects.
 int order(Attribute const* attribute) {
-  if (isObject(*attribute)) return 0;
+  if (attribute->isOwner()) return 0;
   return attribute->kind == Kind::values ? 1 : 2;
 }
 
@@ -65,22 +61,20 @@ class Sender::Adapter : public Entity::NotifieeConst {
     return at->entity == tree;
   }
 
-  /// Something below changed again while it waited: it moved from one place to the other, and the values that
-  /// were changed in between go behind it.
-  void hasMoved(U64 from, U64 to) {
-    movedFrom_ = from > movedTo_ ? from : std::min(from, movedFrom_);
-    movedTo_ = to;
+  /// Counts a change of one of its members that begins or ceases to wait.
+  void waitingInc(Attribute const& attribute, int step) {
+    if (attribute.isOwner()) waitingBelow += step;
+    for (auto* at = above.get(); at; at = at->above.get()) at->waitingBelow += step;
   }
-  bool isOvertaking(U64 since) const { return movedFrom_ < since && since < movedTo_; }
 
   Entity* entity;  ///< null once it is gone or withdrawn
   U32 const number;
   Ptr<Adapter> const above;
   Frame* frame = nullptr;  ///< while it is being sent whole
+  U32 waitingBelow = 0;    ///< changes of objects of its own and of all that stands below
 
  private:
   Sender& sender_;
-  U64 movedFrom_ = 0, movedTo_ = 0;
 };
 
 bool Sender::Frame::isAhead(Attribute const& attribute) const {
@@ -126,6 +120,8 @@ void Sender::treeChanged(TreePlace const& place, Entity const* former) {
   Out out(key);
   out << place.first << place.second;
   wait({}, nullptr, key);
+  bool const isFirstSend = places_.contains({nullptr, nullptr, {}});
+  if (isFirstSend) wait({}, nullptr, {});
 }
 
 void Sender::changed(Adapter& adapter, Attribute const& attribute, void const* key) {
@@ -142,17 +138,9 @@ void Sender::changed(Adapter& adapter, Attribute const& attribute, void const* k
 void Sender::wait(Ptr<Adapter> const& adapter, Attribute const* attribute, std::string const& key) {
   auto& changes = frameOf(adapter.get()).changes;
   auto const [place, isNew] = places_.try_emplace({adapter.get(), attribute, key});
-  U64 const now = ++changes_;
-  if (isNew) {
-    place->second = changes.insert(changes.end(), {adapter, attribute, key, now});
-    return;
-  }
-  auto& since = place->second->since;
-  if (adapter) {
-    for (auto* above = adapter->above.get(); above; above = above->above.get()) above->hasMoved(since, now);
-  }
-  changes.splice(changes.end(), changes, place->second);
-  since = now;
+  if (!isNew) return changes.splice(changes.end(), changes, place->second);
+  place->second = changes.insert(changes.end(), {adapter, attribute, key});
+  if (adapter) adapter->waitingInc(*attribute, 1);
 }
 
 /// Changes wait with the nearest entity around them that is being sent.
@@ -175,11 +163,14 @@ bool Sender::step() {
 }
 
 void Sender::nextChange(Frame& frame) {
-  auto const [adapter, attribute, key, since] = frame.changes.front();
-  if (adapter && adapter->isOvertaking(since)) return wait(adapter, attribute, key);
+  auto& changes = frame.changes;
+  auto const [adapter, attribute, key] = changes.front();
+  bool const isTooEarly = adapter && !attribute->isOwner() && adapter->waitingBelow;
+  if (isTooEarly) return changes.splice(changes.end(), changes, changes.begin());
   places_.erase({adapter.get(), attribute, key});
-  frame.changes.pop_front();
+  changes.pop_front();
   if (!adapter) return writeTree(key);
+  adapter->waitingInc(*attribute, -1);
   if (adapter->isPublished()) writeChange(*adapter, *attribute, key);
 }
 
@@ -201,7 +192,7 @@ void Sender::nextMember(Frame& frame) {
 
 /// An object that was replaced goes first: the peer's copy is another one too.
 void Sender::writeChange(Adapter& adapter, Attribute const& attribute, std::string const& key) {
-  if (isObject(attribute)) {
+  if (attribute.isOwner()) {
     write({adapter.number, -attribute.id}, [&](Out& out) { out.raw(key); });
   }
   write(adapter, attribute, key);
@@ -210,7 +201,7 @@ void Sender::writeChange(Adapter& adapter, Attribute const& attribute, std::stri
 void Sender::write(Adapter& adapter, Attribute const& attribute, std::string const& key) {
   auto const& carrier = *attribute.carrier;
   auto const* const found = carrier.find(attribute.field(*adapter.entity), key);
-  if (isObject(attribute)) return writeObject(adapter, attribute, found ? carrier.object(found) : nullptr);
+  if (attribute.isOwner()) return writeObject(adapter, attribute, found ? carrier.object(found) : nullptr);
   if (!found) return write({adapter.number, -attribute.id}, [&](Out& out) { out.raw(key); });
   if (attribute.kind == Kind::reference) {
     auto const target = adapters_.find(static_cast<Entity const*>(carrier.object(found)));
@@ -219,8 +210,7 @@ void Sender::write(Adapter& adapter, Attribute const& attribute, std::string con
                  [&](Out& out) { out << (isKnown ? U64{target->second->number} << 32 | 1 : U64{0}); });
   }
   if (attribute.kind == Kind::value && attribute.value->isText) {
-    text_ = {adapter.number, attribute.id, *static_cast<String8 const*>(found)};
-    return writePiece();
+    return writeText(adapter, attribute, *static_cast<String8 const*>(found));
   }
   U32 const fixedSize = key.empty() ? attribute.value->fixedSize : 0;
   write({adapter.number, attribute.id, fixedSize}, [&](Out& out) {
@@ -258,6 +248,13 @@ void Sender::writeTree(std::string const& place) {
   });
 }
 
+void Sender::writeText(Adapter const& adapter, Attribute const& attribute, String8 const& text) {
+  if (text.size() > textLimit)
+    return trace(0, attribute.name, " left out: a text of ", text.size(), " bytes");
+  text_ = {adapter.number, attribute.id, text};
+  writePiece();
+}
+
 void Sender::writePiece() {
   auto& [entity, attribute, text, sent] = *text_;
   auto const piece = std::string_view(text).substr(sent, pieceLimit);
@@ -272,8 +269,7 @@ void Sender::writePiece() {
 template <class Payload>
 void Sender::write(Header const& header, Payload const& payload) {
   try {
-    payload(message_.begin(header));
-    output_ += message_.end();
+    appendMessage(output_, header, payload);
   } catch (RangeException const& exception) {
     trace(0, "entity ", header.entity, ", attribute ", header.attribute, " left out: ", exception.what());
   }

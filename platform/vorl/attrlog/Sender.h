@@ -16,9 +16,9 @@ namespace Vorl::NboAttrLog {
 
 /// Keeps the peer's copies of the published trees equal to them, over one connection.
 ///
-/// A change is written at once. When something waits already, it waits too, once, and goes out with the value
-/// that it then has. Nothing overtakes: a change goes behind all that was changed before, an entity's values
-/// behind all that stands below it, and what was changed again takes those values along.
+/// A change is written at once. When something waits already, it waits too, behind all that does, once, and
+/// goes out with the value that it then has. Values of an entity tell of what stands below it: they never
+/// overtake it.
 class Sender {
  public:
   /// No more is held for the connection.
@@ -46,8 +46,8 @@ class Sender {
     Ptr<Adapter> adapter;
     Attribute const* attribute;
     std::string key;
-    U64 since;
   };
+  using Changes = std::list<Change>;
   /// The order in which an entity's members are sent. Null stands for the end of the collections.
   using Plan = std::vector<Attribute const*>;
   /// An entity that is being sent whole. What changes below it meanwhile is written before it goes on.
@@ -56,7 +56,7 @@ class Sender {
     Plan const* plan = nullptr;
     std::size_t next = 0;
     std::string key = {};  ///< the last one sent of a collection
-    std::list<Change> changes = {};
+    Changes changes = {};
 
     bool isAhead(Attribute const& attribute) const;
   };
@@ -81,6 +81,7 @@ class Sender {
   void write(Adapter& adapter, Attribute const& attribute, std::string const& key);
   void writeObject(Adapter& adapter, Attribute const& attribute, PtrInterface* object);
   void writeTree(std::string const& place);
+  void writeText(Adapter const& adapter, Attribute const& attribute, String8 const& text);
   void writePiece();
   template <class Payload>
   void write(Header const& header, Payload const& payload);
@@ -93,7 +94,6 @@ class Sender {
 
   Connection& connection_;
   Trees const& trees_;
-  Message message_;
   std::string output_;  ///< that the connection has not taken yet
 
   std::unordered_map<Entity const*, Ptr<Adapter>> adapters_;
@@ -102,8 +102,7 @@ class Sender {
 
   std::list<Frame> frames_;  ///< each entity in front of what it is part of; behind all, the trees
   std::optional<Text> text_;
-  std::map<std::tuple<Adapter*, Attribute const*, std::string>, std::list<Change>::iterator> places_;
-  U64 changes_ = 0;
+  std::map<std::tuple<Adapter*, Attribute const*, std::string>, Changes::iterator> places_;
 };
 
 }  // namespace Vorl::NboAttrLog

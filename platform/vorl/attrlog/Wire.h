@@ -1,5 +1,8 @@
 #pragma once
 
+#include <bit>
+#include <cstring>
+
 #include "vorl/Exception.h"
 #include "vorl/String8.h"
 #include "vorl/Types.h"
@@ -19,8 +22,6 @@ namespace Vorl::NboAttrLog {
 class Out {
  public:
   explicit Out(std::string& bytes) : bytes_(bytes) {}
-  /// The lowest `width` bytes of a number.
-  void number(U64 value, int width);
   void raw(std::string_view bytes) { bytes_.append(bytes); }
   std::size_t size() const { return bytes_.size(); }
 
@@ -28,39 +29,62 @@ class Out {
   std::string& bytes_;
 };
 
-/// Reads bytes that the caller keeps. Reading past the end raises RangeException and consumes nothing.
+/// Reads bytes that the caller keeps.
 class In {
  public:
   explicit In(std::string_view bytes) : rest_(bytes) {}
-  U64 number(int width);
-  std::string_view raw(std::size_t size);
+  /// Reading past the end raises RangeException and consumes nothing.
+  std::string_view raw(std::size_t size) {
+    if (size > rest_.size()) refuse(size);
+    std::string_view const bytes = rest_.substr(0, size);
+    rest_.remove_prefix(size);
+    return bytes;
+  }
   std::size_t size() const { return rest_.size(); }
 
  private:
+  [[noreturn]] void refuse(std::size_t size) const;
+
   std::string_view rest_;
 };
 
-Out& operator<<(Out& out, bool value);
-Out& operator<<(Out& out, U8 value);
-Out& operator<<(Out& out, U16 value);
-Out& operator<<(Out& out, U32 value);
-Out& operator<<(Out& out, U64 value);
-Out& operator<<(Out& out, S32 value);
-Out& operator<<(Out& out, F32 value);
-Out& operator<<(Out& out, F64 value);
+template <class T>
+concept Number = std::is_arithmetic_v<T>;
+
+/// A number's bytes in the order of the network, or back.
+template <Number T>
+T inNetworkOrder(T value) {
+  if constexpr (std::endian::native == std::endian::big || sizeof value == 1) {
+    return value;
+  } else if constexpr (sizeof value == 2) {
+    return std::bit_cast<T>(__builtin_bswap16(std::bit_cast<U16>(value)));
+  } else if constexpr (sizeof value == 4) {
+    return std::bit_cast<T>(__builtin_bswap32(std::bit_cast<U32>(value)));
+  } else {
+    return std::bit_cast<T>(__builtin_bswap64(std::bit_cast<U64>(value)));
+  }
+}
+
+template <Number T>
+Out& operator<<(Out& out, T value) {
+  T const ordered = inNetworkOrder(value);
+  out.raw({reinterpret_cast<char const*>(&ordered), sizeof ordered});
+  return out;
+}
+
+template <Number T>
+In& operator>>(In& in, T& value) {
+  T ordered;
+  std::memcpy(&ordered, in.raw(sizeof ordered).data(), sizeof ordered);
+  value = inNetworkOrder(ordered);
+  return in;
+}
+
+/// Raises RangeException for other numbers than 0 and 1.
+In& operator>>(In& in, bool& value);
+
 /// A 32-bit length, then the bytes.
 Out& operator<<(Out& out, String8 const& value);
-/// A literal or a pointer would pass for a boolean.
-Out& operator<<(Out& out, void const*) = delete;
-
-In& operator>>(In& in, bool& value);
-In& operator>>(In& in, U8& value);
-In& operator>>(In& in, U16& value);
-In& operator>>(In& in, U32& value);
-In& operator>>(In& in, U64& value);
-In& operator>>(In& in, S32& value);
-In& operator>>(In& in, F32& value);
-In& operator>>(In& in, F64& value);
 In& operator>>(In& in, String8& value);
 
 }  // namespace Vorl::NboAttrLog
