@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <cstring>
+#include <optional>
 #include <unordered_map>
 
 #include "MlagP2p/Stp/Config.h"
@@ -48,39 +49,43 @@ struct Joined {
   Vorl::Ptr<Vorl::Dir> peerRoot = Vorl::dirFactory("peer");
 };
 
-/// The same bytes, written and read as tightly as it goes.
+/// The same bytes, in a loop that knows all that there is to know.
 void updatesByHand(benchmark::State& state) {
+  struct [[gnu::packed]] Frame {
+    Front front;
+    U32 value;
+    U8 closing;
+  };
   struct Entity {
     U32 rateLimitMaxCount = 0;
   };
-  constexpr int frameSize = 32;
   std::unordered_map<U32, Entity> copies;
   for (U32 id = 0; id < entities; ++id) copies[id];
-  std::vector<char> buffer(updatesInATurn * frameSize);
-  auto const write = [](char*& at, auto value) {
-    if constexpr (sizeof value == 4) value = __builtin_bswap32(value);
-    std::memcpy(at, &value, sizeof value);
-    at += sizeof value;
-  };
-  auto const read = [](char const* at) {
-    U32 value;
-    std::memcpy(&value, at, sizeof value);
-    return __builtin_bswap32(value);
-  };
+  std::string buffer;
   for (auto _ : state) {
     for (int update = 0; update < updates; update += updatesInATurn) {
-      auto* out = buffer.data();
+      buffer.clear();
       for (int next = update; next < update + updatesInATurn; ++next) {
-        for (U32 word : {28u, 1u, U32(next % entities), 269u}) write(out, word);
-        write(out, U8{0});
-        for (U32 word : {4u, 0u}) write(out, word);
-        for (U8 byte : {0, 1}) write(out, byte);
-        write(out, U32(next));
-        write(out, U8{3});
+        Frame const frame = {
+            .front = {.length = inNetworkOrder(U32(sizeof(Frame) - sizeof(Front::length))),
+                      .valid = inNetworkOrder(1u),
+                      .entity = inNetworkOrder(U32(next % entities)),
+                      .attribute = inNetworkOrder(269),
+                      .varies = 0,
+                      .fixedSize = inNetworkOrder(U32(sizeof(Frame::value))),
+                      .kind = 0,
+                      .trailing = 0,
+                      .opening = opening},
+            .value = inNetworkOrder(U32(next)),
+            .closing = closing,
+        };
+        buffer.append(reinterpret_cast<char const*>(&frame), sizeof frame);
       }
-      benchmark::ClobberMemory();
-      for (char const* in = buffer.data(); in < out; in += 4 + read(in)) {
-        copies.find(read(in + 8))->second.rateLimitMaxCount = read(in + 27);
+      for (std::size_t at = 0; at < buffer.size(); at += sizeof(Frame)) {
+        Frame frame;
+        std::memcpy(&frame, buffer.data() + at, sizeof frame);
+        copies.find(inNetworkOrder(frame.front.entity))->second.rateLimitMaxCount =
+            inNetworkOrder(frame.value);
       }
     }
     benchmark::DoNotOptimize(copies);
@@ -109,7 +114,13 @@ BENCHMARK(updatesFromSetterToSetter)->Unit(benchmark::kMillisecond);
 void firstSend(benchmark::State& state) {
   auto const config = MlagP2p::Stp::configFactory("config");
   fill(*config, state.range(0));
-  for (auto _ : state) Joined(config).mount();
+  std::optional<Joined> joined;
+  for (auto _ : state) {
+    state.PauseTiming();
+    joined.emplace(config);
+    state.ResumeTiming();
+    joined->mount();
+  }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 
   // What is held for a peer that takes nothing.

@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 #include <malloc.h>
+#include <sys/socket.h>
 
 #include <cstdlib>
 #include <set>
@@ -17,9 +18,11 @@
 #include "MlagP2p/StpTxRx/IntxInfo.h"
 #include "MlagP2p/StpTxRx/IntxMstiInfo.h"
 #include "MlagP2p/StpTxRx/TxRxMstPortStatusNotifiee.h"
+#include "Vorl/NboAttrLog/SocketOutSm.h"
 #include "p2p/Gardener.h"
 #include "vorl/attrlog/MemoryLink.h"
 #include "vorl/attrlog/Message.h"
+#include "vorl/attrlog/SocketConnection.h"
 
 #ifdef __SANITIZE_ADDRESS__
 extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
@@ -319,8 +322,10 @@ TEST(Stream, carriesEveryAttributeOfEveryType) {
     auto const tree = gardener.make(*type, "tree");
     if (!tree || seen.contains(type)) continue;
     Side here, there;
-    MemoryLink const link;
-    join(link, here, there);
+    int sockets[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, sockets), 0);
+    here.stream.connectionIs(std::make_unique<SocketConnection>(sockets[0], "there"), here.peerRoot);
+    there.stream.connectionIs(std::make_unique<SocketConnection>(sockets[1], "here"), there.peerRoot);
     here.publish(tree);
 
     auto const change = [&](auto const& self, PtrInterface& entity) -> void {
@@ -344,6 +349,12 @@ TEST(Stream, carriesEveryAttributeOfEveryType) {
       }
     };
     change(change, *tree);
+
+    auto const socket = here.stream.outManagerSm()->socketOutSm("there");
+    EXPECT_EQ(socket->socketId(), sockets[0]);
+    there.stream.connectionDel();
+    here.stream.run();
+    EXPECT_EQ(socket->socketId(), -1);
   }
   auto const all = Gardener::types();
   EXPECT_EQ(seen, std::set(all.begin(), all.end()));

@@ -141,8 +141,10 @@ void Receiver::unmount(TreePlace const& place) {
 
 Ptr<Dir> Receiver::directory(Name const& name) {
   if (name.empty()) return root_;
-  auto const held = root_->entityPtr(name);
-  if (!held) root_->entityPtrIs(dirFactory(name));
+  if (!root_->entityPtr(name)) {
+    need(root_->entityPtrs() < treeLimit, "too many directories");
+    root_->entityPtrIs(dirFactory(name));
+  }
   auto const dir = asDir(root_->entityPtr(name));
   need(bool(dir), "a directory in the place of a tree");
   return dir;

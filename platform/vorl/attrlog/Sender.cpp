@@ -70,20 +70,20 @@ class Sender::Adapter : public Entity::NotifieeConst {
   Entity* entity;  ///< null once it is gone or withdrawn
   U32 const number;
   Ptr<Adapter> const above;
-  Frame* frame = nullptr;  ///< while it is being sent whole
-  U32 waitingBelow = 0;    ///< changes of objects of its own and of all that stands below
+  FullSend* fullSend = nullptr;  ///< while it is being sent whole
+  U32 waitingBelow = 0;          ///< changes of objects of its own and of all that stands below
 
  private:
   Sender& sender_;
 };
 
-bool Sender::Frame::isAhead(Attribute const& attribute) const {
+bool Sender::FullSend::isAhead(Attribute const& attribute) const {
   bool const isBegun = !key.empty() && (*plan)[next] == &attribute;
   return !isBegun && std::find(plan->begin() + next, plan->end(), &attribute) != plan->end();
 }
 
 Sender::Sender(Connection& connection, Trees const& trees) : connection_(connection), trees_(trees) {
-  frames_.emplace_back();
+  fullSends_.emplace_back();
   for (auto const& [place, tree] : trees) treeChanged(place, nullptr);
   wait({}, nullptr, {});
 }
@@ -105,7 +105,7 @@ bool Sender::hasRoom() {
 
 void Sender::flush() { output_.erase(0, connection_.send(output_)); }
 
-bool Sender::waits() const { return text_ || frames_.size() > 1 || !frames_.front().changes.empty(); }
+bool Sender::waits() const { return text_ || fullSends_.size() > 1 || !fullSends_.front().changes.empty(); }
 
 void Sender::treeChanged(TreePlace const& place, Entity const* former) {
   std::vector<Ptr<Adapter>> gone;
@@ -125,7 +125,7 @@ void Sender::treeChanged(TreePlace const& place, Entity const* former) {
 }
 
 void Sender::changed(Adapter& adapter, Attribute const& attribute, void const* key) {
-  if (!adapter.isPublished() || (adapter.frame && adapter.frame->isAhead(attribute))) return;
+  if (!adapter.isPublished() || (adapter.fullSend && adapter.fullSend->isAhead(attribute))) return;
   std::string bytes;
   if (key) {
     Out out(bytes);
@@ -136,7 +136,7 @@ void Sender::changed(Adapter& adapter, Attribute const& attribute, void const* k
 }
 
 void Sender::wait(Ptr<Adapter> const& adapter, Attribute const* attribute, std::string const& key) {
-  auto& changes = frameOf(adapter.get()).changes;
+  auto& changes = fullSendAround(adapter.get()).changes;
   auto const [place, isNew] = places_.try_emplace({adapter.get(), attribute, key});
   if (!isNew) return changes.splice(changes.end(), changes, place->second);
   place->second = changes.insert(changes.end(), {adapter, attribute, key});
@@ -144,26 +144,27 @@ void Sender::wait(Ptr<Adapter> const& adapter, Attribute const* attribute, std::
 }
 
 /// Changes wait with the nearest entity around them that is being sent.
-Sender::Frame& Sender::frameOf(Adapter const* adapter) {
+Sender::FullSend& Sender::fullSendAround(Adapter const* adapter) {
   for (; adapter; adapter = adapter->above.get()) {
-    if (adapter->frame) return *adapter->frame;
+    if (adapter->fullSend) return *adapter->fullSend;
   }
-  return frames_.front();
+  return fullSends_.front();
 }
 
 bool Sender::step() {
   if (text_) return writePiece(), true;
-  auto& frame = frames_.back();
-  if (!frame.changes.empty()) return nextChange(frame), true;
-  if (!frame.adapter) return false;
-  if (frame.adapter->isPublished() && frame.next < frame.plan->size()) return nextMember(frame), true;
-  frame.adapter->frame = nullptr;
-  frames_.pop_back();
+  auto& fullSend = fullSends_.back();
+  if (!fullSend.changes.empty()) return nextChange(fullSend), true;
+  if (!fullSend.adapter) return false;
+  if (fullSend.adapter->isPublished() && fullSend.next < fullSend.plan->size())
+    return nextMember(fullSend), true;
+  fullSend.adapter->fullSend = nullptr;
+  fullSends_.pop_back();
   return true;
 }
 
-void Sender::nextChange(Frame& frame) {
-  auto& changes = frame.changes;
+void Sender::nextChange(FullSend& fullSend) {
+  auto& changes = fullSend.changes;
   auto const [adapter, attribute, key] = changes.front();
   bool const isTooEarly = adapter && !attribute->isOwner() && adapter->waitingBelow;
   if (isTooEarly) return changes.splice(changes.end(), changes, changes.begin());
@@ -174,19 +175,19 @@ void Sender::nextChange(Frame& frame) {
   if (adapter->isPublished()) writeChange(*adapter, *attribute, key);
 }
 
-void Sender::nextMember(Frame& frame) {
-  auto& adapter = *frame.adapter;
-  auto const* const attribute = (*frame.plan)[frame.next];
+void Sender::nextMember(FullSend& fullSend) {
+  auto& adapter = *fullSend.adapter;
+  auto const* const attribute = (*fullSend.plan)[fullSend.next];
   if (!attribute) {
-    ++frame.next;
+    ++fullSend.next;
     return write({adapter.number, 0, 0, Header::endOfCollections}, [](Out&) {});
   }
   auto const next = attribute->carrier->next;
-  if (next && next(attribute->field(*adapter.entity), frame.key)) {
-    return write(adapter, *attribute, frame.key);
+  if (next && next(attribute->field(*adapter.entity), fullSend.key)) {
+    return write(adapter, *attribute, fullSend.key);
   }
-  frame.key.clear();
-  ++frame.next;
+  fullSend.key.clear();
+  ++fullSend.next;
   if (!next) write(adapter, *attribute, {});
 }
 
@@ -279,7 +280,7 @@ void Sender::write(Header const& header, Payload const& payload) {
 U32 Sender::follow(Entity& entity, Ptr<Adapter> const& above) {
   auto const adapter = Ptr<Adapter>::adopted(new Adapter(*this, entity, ++entities_, above));
   adapters_.emplace(&entity, adapter);
-  adapter->frame = &frames_.emplace_back(Frame{adapter, &planOf(entity.fwkType())});
+  adapter->fullSend = &fullSends_.emplace_back(FullSend{adapter, &planOf(entity.fwkType())});
   return adapter->number;
 }
 

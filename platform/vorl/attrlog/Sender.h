@@ -51,7 +51,7 @@ class Sender {
   /// The order in which an entity's members are sent. Null stands for the end of the collections.
   using Plan = std::vector<Attribute const*>;
   /// An entity that is being sent whole. What changes below it meanwhile is written before it goes on.
-  struct Frame {
+  struct FullSend {
     Ptr<Adapter> adapter;
     Plan const* plan = nullptr;
     std::size_t next = 0;
@@ -74,8 +74,8 @@ class Sender {
 
   /// Writes one message, or finds that there is nothing to write. False when nothing waits.
   bool step();
-  void nextChange(Frame& frame);
-  void nextMember(Frame& frame);
+  void nextChange(FullSend& fullSend);
+  void nextMember(FullSend& fullSend);
 
   void writeChange(Adapter& adapter, Attribute const& attribute, std::string const& key);
   void write(Adapter& adapter, Attribute const& attribute, std::string const& key);
@@ -88,7 +88,7 @@ class Sender {
 
   U32 follow(Entity& entity, Ptr<Adapter> const& above);
   Plan const& planOf(VorlType const& type);
-  Frame& frameOf(Adapter const* adapter);
+  FullSend& fullSendAround(Adapter const* adapter);
   bool hasRoom();
   void flush();
 
@@ -100,7 +100,7 @@ class Sender {
   std::unordered_map<VorlType const*, Plan> plans_;
   U32 entities_ = 0;  ///< how many were announced, each with the next number
 
-  std::list<Frame> frames_;  ///< each entity in front of what it is part of; behind all, the trees
+  std::list<FullSend> fullSends_;  ///< of all trees, and at the back the entity that is due
   std::optional<Text> text_;
   std::map<std::tuple<Adapter*, Attribute const*, std::string>, Changes::iterator> places_;
 };

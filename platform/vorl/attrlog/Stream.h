@@ -16,9 +16,9 @@ namespace Vorl::NboAttrLog {
 ///   Stream stream({"MlagP2p::StpTxRx::Config"});          // what the peer may announce
 ///   stream.publish(config, "stp");                        // stands with the peer as stp/<name of config>
 ///   stream.connectionIs(std::move(connection), peerRoot);
-///   for (;;) {                                            // the host's loop
-///     …                                                   // waits for connection and clocks, runs what is
-///     due stream.run();
+///   for (;;) {
+///     …                                  // waits for the connection and for clocks, and does what is due
+///     stream.run();
 ///   }
 ///
 /// A reference in a tree arrives when what it names has been sent before; what stands in the collections of
@@ -30,7 +30,7 @@ class Stream {
   ~Stream();
 
   /// Has the peer keep a copy of a tree, in a directory of that name or, without one, in its peer root. The
-  /// tree takes the place of another one of its name.
+  /// tree takes the place of another one of its name. It can stand in one place only.
   void publish(Ptr<Entity> const& tree, Name const& directory = {});
   /// The peer lets go of its copy.
   void withdraw(Name const& tree, Name const& directory = {});
