@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Mlag/Status.h"
+#include "MlagP2p/Status.h"
 #include "tests/Expected.h"
 
 namespace Host {
@@ -40,6 +41,19 @@ TEST(PairTest, oneLeadsUntilItIsAlone) {
     EXPECT_EQ(role(pair[0]), "primary alone, mountUnmounted") << connection;
     EXPECT_EQ(role(pair[1]), "primary alone, mountUnmounted") << connection;
   }
+}
+
+/// Its tree has the name of what every switch tells, and another type.
+TEST(PairTest, whoIsNoSwitchIsNoPeer) {
+  Pair pair;
+  Vorl::NboAttrLog::MemoryLink const link;
+  Vorl::NboAttrLog::Stream stranger({});
+  stranger.publish(MlagP2p::statusFactory("Host::Greeting"));
+  stranger.connectionIs(link.end(0), Vorl::dirFactory("peer"));
+  pair[0].connectionIs(link.end(1));
+  stranger.run();
+  pair.run();
+  EXPECT_EQ(role(pair[0]), "v0, mountFailed");
 }
 
 TEST(PairTest, anAgentThatEndsLeavesNothingOfThePeer) {
