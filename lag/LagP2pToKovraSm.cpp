@@ -87,6 +87,12 @@ void LagP2pToKovraSm::VorlPeerPhyIntf::handleMlag() {
 
 void LagP2pToKovraSm::handleMlagToLocal(Name const& mlag) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagToLocal", "(", mlag, ")");
+  // A port-channel that lost its MLAG id for a moment may have been withdrawn, and its state never changed.
+  if (IntfId const lag = localLag(mlag)) handleMlagIntfStatus(lag);
+  placeMembers(mlag);
+}
+
+void LagP2pToKovraSm::placeMembers(Name const& mlag) {
   auto const members =
       Vorl::read(mlagP2pPhyIntfMapping(), &MlagP2pPhyIntfMapping::mlagP2pPhyIntfConfig, mlag);
   if (!members) return;
@@ -180,7 +186,7 @@ void LagP2pToKovraSm::doCreateMlagEthLagIntfStatus(
                        protoStatus());
   handleLagStatusSm(lag);
   handleP2pLagIntfStatusIn(mlag);
-  handleMlagToLocal(mlag);  // members may have come before the port-channel was configured
+  placeMembers(mlag);  // they may have come before the port-channel was configured
 }
 
 void LagP2pToKovraSm::doDeleteMlagEthLagIntfStatus(IntfId const& lag) {
