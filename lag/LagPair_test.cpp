@@ -338,7 +338,12 @@ void Pair::settle() {
     time.runUntil(time.now() + 1);
   }
   // The override of a port-channel that lost its MLAG id stays until the next pass over all.
-  for (auto& side : sides) side.lacpIn->handleLacpRemoteLagId();
+  for (auto& side : sides) {
+    for (auto const& [intfId, id] : side.inputs.overrides->lacpRemoteLagIdIterator()) {
+      bool const isLeft = !side.peer.lacp->lacpRemoteLagId(side.config->intfConfig(intfId));
+      if (isLeft) side.inputs.overrides->lacpRemoteLagIdDel(intfId);
+    }
+  }
 }
 
 /// Has a switch receive names that no peer should give.
@@ -479,7 +484,15 @@ TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
     for (int own : {0, 1}) {
       auto& side = pair.sides[own];
       auto const& peer = pair.sides[1 - own];
-      EXPECT_EQ(contentsOf(side.own), contentsOf(expected(side, peer)));
+      auto const published = contentsOf(expected(side, peer));
+      EXPECT_EQ(contentsOf(side.own), published);
+      // A former machine may have left entries of port-channels that others stand for now.
+      for (auto const& [mlag, lag] : side.own.lags->intfStatusIterator()) {
+        side.own.lags->intfStatusDel(mlag);
+        side.own.lags->intfStatusIs(mlag, 9);
+      }
+      side.startToPeer();
+      EXPECT_EQ(contentsOf(side.own), published);
       auto const inputs = contentsOf(expected(side, expected(peer, side)));
       EXPECT_EQ(contentsOf(side.inputs), inputs);
       pair.nameTheUnexpected(own);
