@@ -97,6 +97,9 @@ struct UnorderedMap : std::unordered_map<IntfId, U64, Hash> {
     for (auto const& [key, value] : *this) sum += value;
     return sum;
   }
+  void removeAll() {
+    while (!empty()) erase(begin());
+  }
 };
 
 struct Table : Vorl::Table<IntfId, U64> {
@@ -105,6 +108,9 @@ struct Table : Vorl::Table<IntfId, U64> {
     U64 sum = 0;
     for (Position at(*this); at; at.advance()) sum += at.value();
     return sum;
+  }
+  void removeAll() {
+    for (Position at(*this); at; at.advance()) erase(at.key());
   }
 };
 
@@ -163,5 +169,18 @@ void walkWhatIsLeft(benchmark::State& state) {
 }
 BENCHMARK(walkWhatIsLeft<UnorderedMap>);
 BENCHMARK(walkWhatIsLeft<Table>);
+
+/// Each entry as a walk comes to it.
+template <class Map>
+void removeAll(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto map = filled<Map>();
+    state.ResumeTiming();
+    map.removeAll();
+  }
+}
+BENCHMARK(removeAll<UnorderedMap>)->Unit(benchmark::kMillisecond);
+BENCHMARK(removeAll<Table>)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 #include <vector>
 
@@ -69,7 +70,7 @@ class Table {
     slots_[end - 1] = {};
     --size_;
     // A walk over what is left takes no longer than that.
-    if (bits_ > fewestBits && size_ < capacity() / 4) resize(bits_ - 1);
+    if (std::has_single_bit(size_)) shrink();
     return removed;
   }
 
@@ -121,6 +122,22 @@ class Table {
       (isBefore(middle, place, key) ? low : high) = middle;
     }
     return high;
+  }
+
+  void shrink() {
+    while (bits_ > fewestBits && size_ < capacity() / 4 && fitsInHalf()) resize(bits_ - 1);
+  }
+
+  /// Keys that go in their order leave the others at the end, where half the slots may be too few for them.
+  bool fitsInHalf() const {
+    std::size_t next = 0;
+    for (auto at = first_; at < slots_.size(); ++at) {
+      if (!slots_[at].used) continue;
+      std::size_t const wanted = home(slots_[at].place) / 2;
+      next = std::max(next, wanted) + 1;
+      if (next > wanted + 16) return false;
+    }
+    return true;
   }
 
   void resize(U8 bits) {
