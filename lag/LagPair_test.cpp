@@ -505,6 +505,19 @@ TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
   Vorl::LogHandle::targetIs({});
 }
 
+TEST(LagPair, anOverrideGoesOnlyWithTheMlagItStandsFor) {
+  auto const map = mlagStatusFactory("map");
+  auto const peer = MlagP2p::Lacp::lacpDirFactory("peer");
+  auto const overrides = ::Lag::Input::lacpOverrideDirFactory("overrides");
+  auto const machine = Vorl::create<LacpSyncP2pToKovraSm>(map, peer, overrides, true);
+  for (int const number : {1, 2}) peer->lacpRemoteLagIdIs(mlag(number), {U16(number), 0, 0, 0});
+  map->mlagToLocalIs(mlag(1), lag(1));
+  map->mlagToLocalDel(mlag(1));
+  map->mlagToLocalIs(mlag(2), lag(1));
+  peer->lacpRemoteLagIdDel(mlag(1));
+  EXPECT_EQ(overrides->lacpRemoteLagId(lag(1)).word1(), 2);
+}
+
 TEST(LagPair, missingInputsReadAsEmpty) {
   auto const none = nullptr;
   auto const out = Vorl::create<LagKovraToP2pSm>(none, none, none, none, none, none, none, none, none, none,
