@@ -83,6 +83,12 @@ constexpr auto collectionMembers = R"(  void $aDelAll() {
   $d $aDel($AIterator const& at) { return at ? $aDel(at.key()) : $d(); }
   U32 $s() const { return $a_.size(); }
 )";
+constexpr auto announcement = R"(  /// Has everyone look at an entry again.
+  void $aNotify($Q key) const {
+    $K const entry(key);
+    vorlNotify(vorlAttributes[$n], &entry);
+  }
+)";
 constexpr auto constIterators = R"(  $AIteratorConst $aIterator() const { return {*this, $a_}; }
   $AIteratorConst $aIterator($Q from) const { return {*this, $a_, $K(from)}; }
 )";
@@ -329,6 +335,10 @@ void ClassWriter::collection(Member const& member, std::string const& removed, b
     members_ += filled(mutableIterators, letter);
     form(member.name, "key", filled("Vorl::Ptr<$T> ($C::*)($Q)", letter));
     form(member.name, "key", filled("Vorl::Ptr<$T const> ($C::*)($Q) const", letter));
+  }
+  if (isStreamed_) {
+    members_ += filled(announcement, letter);
+    form(member.name + "Notify", "key");
   }
   form(member.name + "Del", "key", filled("$d ($C::*)($Q)", letter));
   form(member.name + "DelAll", "");
