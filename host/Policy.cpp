@@ -31,6 +31,7 @@ Source slot(char const* path) {
   return [path](Switch& on) { return on.slot(path); };
 }
 
+Generic nothing(Switch&) { return {}; }
 Generic clock(Switch&) { return Vorl::activityManager().clock(); }
 Generic outManagerSm(Switch& on) { return on.stream().outManagerSm(); }
 Generic peerRoot(Switch& on) { return on.peerRoot(); }
@@ -54,7 +55,8 @@ Generic portIdMax(Switch& on) { return Lacp::PortNumber(firstPortId(on) + 0x3fff
 using enum When;
 
 // What comes from the peer is taken from the copy that was mounted last, also while the peer is away: a
-// machine goes over to the new copy once that is whole.
+// machine goes over to the new copy once that is whole. Those that let go of the peer's ports when it is lost
+// also let go of the copy: an MLAG id that changes here meanwhile would bring the ports back.
 std::vector<Call> const policy = {
     {start, "runModeIs", {{"runMode", value("mlagActive")}}},
     {start, "mountStatusIs", {{"name", value("mountStatus")}}},
@@ -168,7 +170,10 @@ std::vector<Call> const policy = {
       {"lacpOverrideDir", local("Lag::Input::LacpOverrideDir")},
       {"matchRequired", value("True")}}},
     {loss, "lagP2pToKovraSm.handleFailover", {{"failover", value("True")}}},
+    {loss, "lagP2pToKovraSm.peerP2pLagConfigIs", {{"peerP2pLagConfig", nothing}}},
+    {loss, "lagP2pToKovraSm.p2pLagIntfStatusInIs", {{"p2pLagIntfStatusIn", nothing}}},
     {loss, "lacpSyncP2pToKovraSm.handleFailover", {{"failover", value("True")}}},
+    {loss, "lacpSyncP2pToKovraSm.peerP2pLacpDirIs", {{"peerP2pLacpDir", nothing}}},
 
     {end, "delAll", {}},
     {end,

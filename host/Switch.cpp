@@ -22,8 +22,6 @@ using Vorl::String8;
 
 namespace {
 
-constexpr U32 mlagVersion = 7;
-
 /// The peer chooses names and types: a tree counts only when one fits the other.
 Switch::Object treeOf(Vorl::Ptr<Vorl::Dir> const& peerRoot, String8 const& type) {
   auto const tree = peerRoot ? peerRoot->entityPtr(type) : nullptr;
@@ -37,7 +35,8 @@ void Switch::loadAgent() {
   if (!dlopen(library.c_str(), RTLD_NOW)) throw std::runtime_error(dlerror());
 }
 
-Switch::Switch(Obrit::EthAddr const& address) : address_(address), interfaces_(*this) {
+Switch::Switch(Obrit::EthAddr const& address, U32 mlagVersion)
+    : address_(address), mlagVersion_(mlagVersion), interfaces_(*this) {
   Vorl::Ptr<Greeting> const greeting = static_cast<Greeting*>(published("Host::Greeting").get());
   greeting->addressIs(address);
   greeting->mlagVersionIs(mlagVersion);
@@ -121,7 +120,7 @@ void Switch::meetPeer() {
   peerRoot_ = arriving_;
   auto const peer = static_cast<Greeting const*>(greeting.get());
   auto const protocol = local<Mlag::ProtoStatus>();
-  protocol->mlagVersionIs(std::min(peer->mlagVersion(), mlagVersion));
+  protocol->mlagVersionIs(std::min(peer->mlagVersion(), mlagVersion_));
   protocol->peerMonotonicOffsetIs(Vorl::utcNow() - Vorl::now() - peer->monotonicStart());
   protocol->peerMonotonicOffsetValidIs(true);
   auto const status = local<Mlag::Status>();

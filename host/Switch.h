@@ -22,8 +22,11 @@ class Switch {
   /// Loads the agent's library, which stands beside the program, for all switches of the process.
   static void loadAgent();
 
-  /// Of two switches the one with the lower address becomes the primary.
-  explicit Switch(Obrit::EthAddr const& address);
+  /// The version of the MLAG protocol that a switch speaks unless it is older.
+  static constexpr U32 newestVersion = 7;
+
+  /// Of two switches the one with the lower address becomes the primary, and the lower version holds.
+  explicit Switch(Obrit::EthAddr const& address, U32 mlagVersion = newestVersion);
   ~Switch();
 
   /// An entity of the state database, made when it is first asked for. The name tells those of one type
@@ -63,6 +66,7 @@ class Switch {
   void forgetPeer();
 
   Obrit::EthAddr const address_;
+  U32 const mlagVersion_;
   std::map<std::pair<Vorl::String8, Vorl::String8>, Object> local_;
   std::map<Vorl::String8, Object> published_;
   Interfaces interfaces_;

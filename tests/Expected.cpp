@@ -2,6 +2,8 @@
 
 #include <regex>
 
+#include "Mlag/Status.h"
+
 namespace Host {
 
 using Vorl::Contents;
@@ -25,31 +27,35 @@ bool isUp(Setup const& setup, String8 const& lag) {
 }
 
 String8 linkState(Setup const& mine, String8 const& here, Setup const& peers, String8 const& there) {
+  if (peers.isAway) return "inactive";
   if (there.empty()) return "configured";
   if (!mine.lags.at(here).isEnabled && !peers.lags.at(there).isEnabled) return "configured";
   return isUp(mine, here) && isUp(peers, there) ? "active" : "inactive";
 }
 
 Contents status(Setup const& mine, Setup const& peers) {
-  bool const isPrimary = mine.address < peers.address;
+  bool const isPrimary = peers.isAway || mine.address < peers.address;
   Contents contents = {{"mlagState", isPrimary ? "primary" : "secondary"},
                        {"systemId", std::min(mine.address, peers.address)},
                        {"peerMacAddr", peers.address}};
+  if (peers.isAway) contents["failover"] = "True";
   for (auto const& [name, lag] : mine.lags) {
     if (lag.mlag.empty()) continue;
     auto const there = lagOf(peers, lag.mlag);
-    auto const enabled = there.empty() ? "unknown" : peers.lags.at(there).isEnabled ? "enabled" : "disabled";
-    auto const up = there.empty() ? "unknown" : isUp(peers, there) ? "up" : "down";
+    bool const isKnown = !there.empty() && !peers.isAway;
+    auto const enabled = !isKnown ? "unknown" : peers.lags.at(there).isEnabled ? "enabled" : "disabled";
+    auto const up = !isKnown ? "unknown" : isUp(peers, there) ? "up" : "down";
     contents[at("intfStatus", name)] = "{mlagLinkStatus: " + linkState(mine, name, peers, there) +
                                        ", localLinkStatus: " + (isUp(mine, name) ? "up" : "down") +
-                                       ", peerIntfName: " + there + ", peerEnabledState: " + enabled +
-                                       ", peerLinkStatus: " + up + "}";
+                                       (peers.isAway ? "" : ", peerIntfName: " + there) +
+                                       ", peerEnabledState: " + enabled + ", peerLinkStatus: " + up + "}";
   }
   return contents;
 }
 
-Contents protoStatus(Setup const&, Setup const& peers) {
-  Contents contents = {{"mlagVersion", "7"}, {"peerMonotonicOffsetValid", "True"}};
+Contents protoStatus(Setup const& mine, Setup const& peers) {
+  Contents contents = {{"mlagVersion", std::to_string(std::min(mine.mlagVersion, peers.mlagVersion))},
+                       {"peerMonotonicOffsetValid", "True"}};
   for (auto const& [name, lag] : peers.lags) {
     if (!lag.mlag.empty()) contents[at("mlagToRemoteIntf", lag.mlag)] = name;
   }
@@ -81,7 +87,8 @@ Contents filteredIntf(Setup const& mine, Setup const& peers) {
 }
 
 bool isEstablished(Setup const& mine, String8 const& here, Setup const& peers) {
-  return linkState(mine, here, peers, lagOf(peers, mine.lags.at(here).mlag)) != "configured";
+  auto const& mlag = mine.lags.at(here).mlag;
+  return !mlag.empty() && linkState(mine, here, peers, lagOf(peers, mlag)) != "configured";
 }
 
 /// The peer's members of shared port-channels, as members here.
@@ -124,7 +131,7 @@ Contents lagInputIntfStatus(Setup const& mine, Setup const& peers) {
     contents[entry + ".linkStatus"] = isUp(mine, name) ? "up" : "down";
     members += std::ranges::count_if(peers.ports, [&](auto const& port) { return port.second.lag == there; });
     if (members) contents[entry + ".speed"] = std::to_string(members * 10'000'000'000);
-    bool const isSameFallback = lag.fallback == peers.lags.at(there).fallback;
+    bool const isSameFallback = peers.isAway || lag.fallback == peers.lags.at(there).fallback;
     if (isSameFallback && lag.fallback != Interface::LagFallbackType{}) {
       contents[entry + ".fallbackEnabled"] = stringValue(lag.fallback);
     }
@@ -135,14 +142,15 @@ Contents lagInputIntfStatus(Setup const& mine, Setup const& peers) {
 Contents lacpOverride(Setup const& mine, Setup const& peers) {
   Contents contents;
   bool const isFirst = mine.address < peers.address;
+  auto const system = std::min(mine.address, peers.address);  // "02:00:00:00:00:0N"
   for (auto const& [name, lag] : mine.lags) {
     if (isEstablished(mine, name, peers)) {
       contents[at("lagIdConfig", name)] =
-          String8("{systemId1: 512, systemId2: 0, systemId3: 1, portIdOffset: ") +
-          (isFirst ? "0, portIdMax: 16383" : "16384, portIdMax: 32767") + ", last: 0}";
+          "{systemId1: 512, systemId2: 0, systemId3: " + system.substr(16) +
+          ", portIdOffset: " + (isFirst ? "0, portIdMax: 16383" : "16384, portIdMax: 32767") + ", last: 0}";
     }
     auto const there = lagOf(peers, lag.mlag);
-    if (there.empty() || !peers.lags.at(there).neighbour) continue;
+    if (peers.isAway || there.empty() || !peers.lags.at(there).neighbour) continue;
     contents[at("lacpRemoteLagId", name)] = "{word1: " + std::to_string(peers.lags.at(there).neighbour) +
                                             ", word2: 0, word3: 0, word4: 0, matchRequired: True}";
   }
@@ -171,9 +179,12 @@ Contents held(Switch& on, String8 const& place) {
                           : on.local(place.substr(0, blank), place.substr(std::min(blank + 1, place.size())));
   static std::regex const historyInKey(".*\\.(creationValue|memberTime|operStatusChange)");
   static std::regex const historyInText(", (lastChange|changes): [^,}]*");
+  static std::regex const historyAlone(", (lastChange|changes|peerIntfName): [^,}]*");
+  bool const isAlone = on.local<Mlag::Status>()->failover();
   Contents contents;
   for (auto const& [key, text] : Vorl::contentsOf(object)) {
-    if (!std::regex_match(key, historyInKey)) contents[key] = std::regex_replace(text, historyInText, "");
+    if (!std::regex_match(key, historyInKey))
+      contents[key] = std::regex_replace(text, isAlone ? historyAlone : historyInText, "");
   }
   return contents;
 }

@@ -13,17 +13,16 @@ constexpr Vorl::Seconds turn = 0.05;
 Pair::Pair() {
   Vorl::utcNowSourceIs([] { return Vorl::now() + 1e9; });
   Switch::loadAgent();
-  restart(0);
-  restart(1);
+  replace(0, {.address = "02:00:00:00:00:01"});
+  replace(1, {.address = "02:00:00:00:00:02"});
 }
 
 Pair::~Pair() { Vorl::utcNowSourceIs({}); }
 
-Vorl::String8 Pair::address(int side) { return side == 0 ? "02:00:00:00:00:01" : "02:00:00:00:00:02"; }
-
-void Pair::restart(int side) {
+void Pair::replace(int side, Setup const& setup) {
   sides_[side].reset();
-  sides_[side] = std::make_unique<Switch>(Obrit::EthAddr(address(side)));
+  sides_[side] = std::make_unique<Switch>(Obrit::EthAddr(setup.address), setup.mlagVersion);
+  setup.applyTo(*sides_[side]);
 }
 
 void Pair::join() {

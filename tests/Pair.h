@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "host/Switch.h"
+#include "tests/Setup.h"
 #include "vorl/ManualTime.h"
 #include "vorl/attrlog/MemoryLink.h"
 
@@ -15,9 +15,8 @@ class Pair {
   ~Pair();
 
   Switch& operator[](int side) { return *sides_[side]; }
-  static Vorl::String8 address(int side);
-  /// A new switch in the place of one that fails: nothing is left of it but its address.
-  void restart(int side);
+  /// A new switch in the place of one that fails: nothing is left of that.
+  void replace(int side, Setup const& setup);
 
   /// A new connection, which takes the place of an earlier one.
   void join();

@@ -1,6 +1,6 @@
 // Two switches live through whatever a seed makes of it: configurations and links change, the connection
-// between them stalls or breaks at any byte, one of them starts anew. Once all is quiet, each holds what
-// follows from both setups.
+// between them stalls or breaks at any byte, one of them starts anew or is replaced. Once all is quiet, each
+// holds what follows from both setups, and so it does once it is alone.
 //
 //   PAIR_SEEDS=10000 pair_test     tries that many seeds
 //   PAIR_SEED=7 pair_test          repeats one
@@ -25,21 +25,25 @@ constexpr char const* ports[] = {"Ethernet1", "Ethernet2", "Ethernet3",
 constexpr char const* lags[] = {"Port-Channel1", "Port-Channel2", "Port-Channel3"};
 constexpr char const* mlags[] = {"10", "20", "30", ""};
 
+constexpr char const* addresses[][2] = {{"02:00:00:00:00:01", "02:00:00:00:00:03"},
+                                        {"02:00:00:00:00:02", "02:00:00:00:00:04"}};
+
 class Story {
  public:
   explicit Story(U32 seed) : random_(seed) {
     for (int const side : {0, 1}) {
       auto& setup = setups_[side];
-      setup.address = Pair::address(side);
+      setup.address = addresses[side][0];
       for (int at = 0; at < 3; ++at) setup.lags[lags[at]].mlag = mlags[side ? at : 2 - at];
       for (int at = 0; at < 6; ++at) setup.ports[ports[at]] = {true, lags[at % 3]};
-      setup.applyTo(pair_[side]);
+      restart(side);
     }
     pair_.join();
   }
 
   void happen() {
     int const side = below(2);
+    auto& setup = setups_[side];
     auto& link = pair_.link();
     std::function<void()> const disturbances[] = {
         [&] { pair_.join(); },
@@ -47,6 +51,17 @@ class Story {
         [&] { link.arrivingIs(side, below(1000)); },
         [&] { link.arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited); },
         [&] { restart(side); },
+        [&] { restart(0), restart(1); },
+        [&] {
+          setup.address = oneOf(addresses[side]);
+          setup.mlagVersion = 1 + below(Switch::newestVersion);
+          alter(setup);
+          restart(side);
+        },
+        [&] {
+          if (!setup.lags.empty()) pair_[side].interfaces().removeLag(setup.lags.begin()->first);
+          change(side);
+        },
         [&] {
           pair_[side].enabledIs(false);
           change(side);
@@ -61,11 +76,7 @@ class Story {
   /// Ends all disturbances, and what no operator leaves as it is.
   void settle() {
     for (int const side : {0, 1}) {
-      std::set<String8> taken = {""};
-      for (auto& [name, lag] : setups_[side].lags) {
-        if (!taken.insert(lag.mlag).second) lag.mlag = "";
-      }
-      setups_[side].applyTo(pair_[side]);
+      correct(side);
       pair_.link().arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited);
     }
     pair_.run();
@@ -83,16 +94,23 @@ class Story {
       for (auto const& [type, tree] : pair_[side].published()) {
         EXPECT_EQ(Vorl::contentsOf(pair_[1 - side].mounted(type)), Vorl::contentsOf(tree)) << type;
       }
-      for (auto const& [place, contentsOf, lasting] : expected) {
-        auto const contents = contentsOf(setups_[side], setups_[1 - side]);
-        auto found = held(pair_[side], place);
-        if (lasting && !isJoinedAnew_) {
-          std::erase_if(found, [&](auto const& line) {
-            return line.first.starts_with(lasting) && !contents.contains(line.first);
-          });
-        }
-        EXPECT_EQ(found, contents) << place << " of " << side;
-      }
+      compare(side, setups_[1 - side]);
+    }
+  }
+
+  /// Each switch goes on with what it knows of the other one.
+  void part() {
+    Setup peers[] = {setups_[1], setups_[0]};
+    pair_.cut();
+    pair_.run();
+    for (int const side : {0, 1}) {
+      peers[side].isAway = true;
+      peers[side].ports.clear();
+      compare(side, peers[side]);
+      change(side);
+      correct(side);
+      pair_.run();
+      compare(side, peers[side]);
     }
   }
 
@@ -103,13 +121,29 @@ class Story {
     return choices[below(size)];
   }
 
-  void restart(int side) {
-    pair_.restart(side);
+  void compare(int side, Setup const& peers) {
+    for (auto const& [place, contentsOf, lasting] : expected) {
+      auto const contents = contentsOf(setups_[side], peers);
+      auto found = held(pair_[side], place);
+      if (lasting && !isJoinedAnew_) {
+        std::erase_if(found, [&](auto const& line) {
+          return line.first.starts_with(lasting) && !contents.contains(line.first);
+        });
+      }
+      EXPECT_EQ(found, contents) << place << " of " << side << (peers.isAway ? ", alone" : "");
+    }
+  }
+
+  void restart(int side) { pair_.replace(side, setups_[side]); }
+
+  /// Makes one or more changes in one go.
+  void change(int side) {
+    do alter(setups_[side]);
+    while (below(2));
     setups_[side].applyTo(pair_[side]);
   }
 
-  void change(int side) {
-    auto& setup = setups_[side];
+  void alter(Setup& setup) {
     String8 const lag = oneOf(lags);
     auto& port = setup.ports[oneOf(ports)];
     std::function<void()> const changes[] = {
@@ -119,6 +153,7 @@ class Story {
         [&] { port.priority = below(3); },
         [&] { setup.lags.erase(lag); },
         [&] { setup.lags[lag].mlag = oneOf(mlags); },
+        [&] { std::swap(setup.lags[lag], setup.lags[oneOf(lags)]); },
         [&] { setup.lags[lag].isEnabled = below(2); },
         [&] { setup.lags[lag].neighbour = below(3); },
         [&] { setup.lags[lag].fallback = Interface::LagFallbackType(below(3)); },
@@ -127,7 +162,17 @@ class Story {
     for (auto& [name, member] : setup.ports) {
       if (!setup.lags.contains(member.lag)) member.lag = "";
     }
-    setup.applyTo(pair_[side]);
+  }
+
+  /// Leaves each MLAG id to one port-channel.
+  void correct(int side) {
+    auto& lags = setups_[side].lags;
+    for (auto& [name, lag] : lags) {
+      for (auto& [other, rival] : lags) {
+        if (other < name && rival.mlag == lag.mlag) (below(2) ? lag : rival).mlag = "";
+      }
+    }
+    setups_[side].applyTo(pair_[side]);
   }
 
   std::mt19937 random_;
@@ -160,6 +205,9 @@ TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
     }
     story.settle();
     story.compare();
+    story.joinAnew();
+    story.compare();
+    story.part();
     story.joinAnew();
     story.compare();
     ASSERT_FALSE(HasFailure()) << "Repeat with PAIR_SEED=" << seed;

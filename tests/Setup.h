@@ -21,8 +21,10 @@ struct Setup {
     Interface::LagFallbackType fallback{};
   };
   Vorl::String8 address;
-  std::map<Vorl::String8, Port> ports;
-  std::map<Vorl::String8, Lag> lags;
+  U32 mlagVersion = Switch::newestVersion;
+  std::map<Vorl::String8, Port> ports{};
+  std::map<Vorl::String8, Lag> lags{};
+  bool isAway = false;  ///< of the peer: it is lost, and with it its ports
 
   void applyTo(Switch& on) const;
 };
