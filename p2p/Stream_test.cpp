@@ -360,6 +360,34 @@ TEST(Stream, carriesEveryAttributeOfEveryType) {
   EXPECT_EQ(seen, std::set(all.begin(), all.end()));
 }
 
+TEST(Stream, valuesThatWaitKeepTheirOrder) {
+  struct Listener : MlagP2p::Stp::Status::NotifieeConst {
+    void onStable() override { heard += "stable "; }
+    void onStableCounter() override { heard += "counter "; }
+    String8 heard;
+  };
+  Side here, there;
+  auto const status = MlagP2p::Stp::statusFactory("status");
+  auto const stpi = status->stpiStatusIs("stpi");
+  here.publish(status);
+  join(MemoryLink(), here, there);
+  runAll(here, there);
+  auto const listener = create<Listener>();
+  listener->isRegisteredNotifieeIs(true);
+  listener->notifierIs(there.copies()->entityPtr("status"));
+
+  status->stpiStatusIs("long");  // what comes now waits until all of it was sent
+  status->stableIs(true);
+  stpi->cistPathCostIs(7);
+  status->stableCounterIs(1);
+  runAll(here, there);
+  EXPECT_EQ(listener->heard, "stable counter ");
+
+  status->stpiStatusNotify("stpi");
+  runAll(here, there);
+  EXPECT_EQ(there.mounted(), here.published()) << "what is announced again stays";
+}
+
 TEST(Stream, bothSidesAgreeWhateverHappensToTheLink) {
   forSeeds(10, [](Gardener& gardener) {
     Story story(gardener);

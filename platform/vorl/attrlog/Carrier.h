@@ -32,6 +32,12 @@ struct Carrier {
   Ptr<PtrInterface> (*remove)(PtrInterface& owner, In& in);
 };
 
+/// What a member refers to under a key, or where there is no key; null when there is nothing.
+inline PtrInterface* objectUnder(PtrInterface& owner, Attribute const& attribute, std::string_view key) {
+  auto const* const found = attribute.carrier->find(attribute.field(owner), key);
+  return found ? attribute.carrier->object(found) : nullptr;
+}
+
 /// Makes an entity from its constructor arguments, and tells those of one.
 struct Maker {
   void (*write)(Out& out, PtrInterface const& entity);

@@ -19,11 +19,6 @@ void need(bool isRight, char const* what) {
   if (!isRight) throwRangeException(what);
 }
 
-PtrInterface* objectUnder(PtrInterface& owner, Attribute const& attribute, std::string_view key) {
-  auto const* const found = attribute.carrier->find(attribute.field(owner), key);
-  return found ? attribute.carrier->object(found) : nullptr;
-}
-
 /// Calls with the attribute and key of each entry that can be removed.
 template <class Call>
 void forEachEntry(PtrInterface& entity, Call const& call) {
@@ -248,16 +243,17 @@ U32 Receiver::takeNumber(std::string_view& payload) {
   payload.remove_suffix(idSize);
   U32 const number = readId(id);
   need(number > last_, "an id that is taken");
-  if (copies_.size() >= sweepAt_) sweep();
+  last_ = number;
+  if (number >= sweepAt_) sweep();
   need(copies_.size() < entityLimit, "too many entities");
-  return last_ = number;
+  return number;
 }
 
 void Receiver::sweep() {
   for (decltype(copies_)::Position at(copies_); at; at.advance()) {
     if (!at.value().get()) copies_.erase(at.key());
   }
-  sweepAt_ = std::clamp<std::size_t>(2 * copies_.size(), 1024, entityLimit);
+  sweepAt_ = last_ + std::max<std::size_t>(copies_.size() / 4, 1024);
 }
 
 void Receiver::follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept) {

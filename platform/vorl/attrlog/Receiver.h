@@ -69,7 +69,7 @@ class Receiver {
   Table<U32, Weak<PtrInterface>> copies_;
   /// Entries that a former connection left, by the copy that has them.
   std::unordered_map<PtrInterface const*, std::set<Entry>> unconfirmed_;
-  std::size_t sweepAt_ = 1024;  ///< number of copies at which to sweep
+  std::size_t sweepAt_ = 1024;  ///< number of the entity that comes after a sweep
   U32 last_ = 0;                ///< number of the latest entity
   Text text_ = {};
 

@@ -72,10 +72,16 @@ class Sender::Adapter : public Entity::NotifieeConst {
   Ptr<Adapter> const above;
   FullSend* fullSend = nullptr;  ///< while it is being sent whole
   U32 waitingBelow = 0;          ///< changes of objects of its own and of all that stands below
+  U32 putOff = 0;                ///< changes of its values that were put off for those
 
  private:
   Sender& sender_;
 };
+
+bool Sender::Change::isTooEarly() const {
+  if (!adapter || attribute->isOwner()) return false;
+  return adapter->waitingBelow || (adapter->putOff && !isPutOff);
+}
 
 bool Sender::FullSend::isAhead(Attribute const& attribute) const {
   bool const isBegun = !key.empty() && (*plan)[next] == &attribute;
@@ -165,9 +171,12 @@ bool Sender::step() {
 
 void Sender::nextChange(FullSend& fullSend) {
   auto& changes = fullSend.changes;
-  auto const [adapter, attribute, key] = changes.front();
-  bool const isTooEarly = adapter && !attribute->isOwner() && adapter->waitingBelow;
-  if (isTooEarly) return changes.splice(changes.end(), changes, changes.begin());
+  if (auto& first = changes.front(); first.isTooEarly()) {
+    if (!std::exchange(first.isPutOff, true)) ++first.adapter->putOff;
+    return changes.splice(changes.end(), changes, changes.begin());
+  }
+  auto const [adapter, attribute, key, wasPutOff] = changes.front();
+  if (wasPutOff) --adapter->putOff;
   places_.erase({adapter.get(), attribute, key});
   changes.pop_front();
   if (!adapter) return writeTree(key);
@@ -191,9 +200,11 @@ void Sender::nextMember(FullSend& fullSend) {
   if (!next) write(adapter, *attribute, {});
 }
 
-/// An object that was replaced goes first: the peer's copy is another one too.
+/// An object that was replaced goes first: the peer's copy is another one too. One that the peer has was only
+/// announced again.
 void Sender::writeChange(Adapter& adapter, Attribute const& attribute, std::string const& key) {
   if (attribute.isOwner()) {
+    if (adapters_.contains(static_cast<Entity*>(objectUnder(*adapter.entity, attribute, key)))) return;
     write({adapter.number, -attribute.id}, [&](Out& out) { out.raw(key); });
   }
   write(adapter, attribute, key);

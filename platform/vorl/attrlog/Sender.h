@@ -46,6 +46,10 @@ class Sender {
     Ptr<Adapter> adapter;
     Attribute const* attribute;
     std::string key;
+    bool isPutOff = false;
+
+    /// A value waits for what stands below its entity, and behind other values of it that do.
+    bool isTooEarly() const;
   };
   using Changes = std::list<Change>;
   /// The order in which an entity's members are sent. Null stands for the end of the collections.
