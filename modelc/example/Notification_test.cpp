@@ -112,6 +112,22 @@ TEST_F(NotificationTest, aWeakNotifieeLetsItsNotifierGo) {
   EXPECT_EQ(watcher->plants, "rose rose ") << "the children leave one by one";
 }
 
+TEST_F(NotificationTest, whatIsKeptAtItsEndStaysUsable) {
+  struct Keeper : Bed::NotifieeConst {
+    void onZeroReferences() override { kept = notifier(); }
+    Ptr<Bed const> kept;
+  };
+  auto const keeper = Vorl::create<Keeper>();
+  keeper->isWeakReferenceIs(true);
+  keeper->isRegisteredNotifieeIs(true);
+  keeper->notifierIs(bed);
+  bed->heatIs(3);
+  bed->plantIs("rose");
+  bed = nullptr;
+  EXPECT_EQ(keeper->kept->heat(), 3);
+  EXPECT_EQ(keeper->kept->plants(), 0u);
+}
+
 TEST_F(NotificationTest, aHandlerMayReplaceItsOwnMachine) {
   auto const diary = diaryFactory();
   auto gardener = gardenerFactory(bed, diary);
@@ -159,12 +175,13 @@ TEST_F(NotificationTest, whatLeavesMeanwhileIsLeftAlone) {
   EXPECT_FALSE(gardener->vorlPlant("lily"));
   EXPECT_TRUE(gardener->vorlPlant("rose"));
 
-  // Entries that come while the machine retires.
+  // What changes while the machine retires.
+  ender->ends["evening;"] = [&] { bed->weatherIs(Weather::rainy); };
   ender->ends["rose gone;"] = [&] {
     for (char const* name : {"a", "b", "c", "d"}) bed->plantIs(name)->leafIs(1, 10);
   };
   gardener = nullptr;
-  EXPECT_TRUE(diary->text().ends_with("leaf 2 gone;")) << diary->text();
+  EXPECT_TRUE(diary->text().ends_with(";evening;rose gone;leaf 2 gone;")) << diary->text();
 }
 
 TEST_F(NotificationTest, aReferenceEmptiedMeanwhileHearsNoMore) {
@@ -189,6 +206,11 @@ TEST_F(NotificationTest, anEntryThatFailsStopsNoOther) {
   auto const gardener = gardenerFactory(bed, diaryFactory());
   EXPECT_EQ(gardener->plants(), 3u);
   EXPECT_TRUE(gardener->diary()->text().ends_with("initialized;"));
+
+  auto const other = bedFactory("other");
+  other->plantIs("thistle")->leafIs(2, 10);
+  gardener->bedIs(other);
+  EXPECT_TRUE(gardener->vorlPlant("thistle")->leaf(2)) << "it moves whole";
 }
 
 TEST_F(NotificationTest, whatAMachineOwnsHasNoParent) {

@@ -28,6 +28,7 @@ class Clock : public PtrInterface {
   static VorlType const vorlType;
 };
 
+/// Woken from the activities' run as it is, it needs no activity of its own.
 class Clock::NotifieeConst : public PtrInterface::NotifieeConst {
  public:
   using PtrInterface::NotifieeConst::NotifieeConst;

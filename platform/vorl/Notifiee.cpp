@@ -15,11 +15,13 @@ TraceHandle trace("VorlNotifiee");
 
 }  // namespace
 
-/// Holds the owners of a notifiee, each part of the next, while one of its hooks runs.
+/// Holds the owners of a notifiee, each part of the next, while one of its hooks runs. It ends at one that
+/// is retired: what that still changes is not for its own watchers.
 class PtrInterface::NotifieeConst::OwnerChain {
  public:
   explicit OwnerChain(NotifieeConst const& notifiee) : notifiee_(notifiee) {
-    for (auto* owner = notifiee.vorlOwner(); owner; owner = ownerOf(*owner, held_)) {
+    auto const isAwake = [](PtrInterface* owner) { return owner && !owner->vorlIsZombie(); };
+    for (auto* owner = notifiee.vorlOwner(); isAwake(owner); owner = ownerOf(*owner, held_)) {
       owner->vorlRef();
       ++held_;
     }
@@ -82,37 +84,41 @@ void PtrInterface::NotifieeConst::notifierIs(Ptr<PtrInterface const> const& noti
   if (next == vorlNotifier()) return;
   Ptr<NotifieeConst> const self(this);
   bind(next);
-  if (!next || vorlIsZombie()) return;
-  vorlMoved();
-  vorlFollow();
+  catchUp(&NotifieeConst::vorlMoved);
 }
 
 void PtrInterface::NotifieeConst::vorlInputIs(PtrInterface const* notifier) {
   if (notifier == vorlNotifier()) return;
   bool const isFirst = !vorlNotifier();
   bind(notifier);
-  if (!notifier || vorlIsZombie()) return;
-  isFirst ? vorlCopies() : vorlMoved();
-  vorlFollow();
+  catchUp(isFirst ? &NotifieeConst::vorlCopies : &NotifieeConst::vorlMoved);
 }
 
 void PtrInterface::NotifieeConst::vorlReferenceIs(PtrInterface const* notifier) {
   if (notifier == vorlNotifier()) return;
   bool const isFirst = !vorlNotifier();
-  if (!notifier && !vorlIsZombie()) vorlStop();
+  if (!notifier && !vorlIsZombie()) attempt(&NotifieeConst::vorlStop);
   bind(notifier);
-  if (!notifier || vorlIsZombie()) return;
-  isFirst ? vorlStarted() : vorlMoved();
-  vorlFollow();
+  catchUp(isFirst ? &NotifieeConst::vorlStarted : &NotifieeConst::vorlMoved);
 }
 
 void PtrInterface::NotifieeConst::vorlEntryIs(PtrInterface const* entry) {
+  if (vorlNotifier()) return notifierIs(entry);
+  bind(entry);
+  attempt(&NotifieeConst::vorlStart);
+}
+
+void PtrInterface::NotifieeConst::catchUp(Operations operations) {
+  if (!vorlNotifier() || vorlIsZombie()) return;
+  attempt(operations);
+  vorlFollow();
+}
+
+void PtrInterface::NotifieeConst::attempt(Operations operations) {
   try {
-    if (vorlNotifier()) return notifierIs(entry);
-    bind(entry);
-    vorlStart();
+    (this->*operations)();
   } catch (std::exception const& exception) {
-    traceFailure(valueToStrep(entry), exception);
+    traceFailure(valueToStrep(vorlNotifier()), exception);
   }
 }
 

@@ -45,7 +45,8 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   /// Whose part this notifiee is; null when it stands alone, or when the owner is gone.
   PtrInterface* vorlOwner() const { return owner_.get(); }
 
-  // For the generated watchers of inputs and references, which are always registered.
+  // For the generated watchers of inputs and references, which are always registered. What an operation
+  // throws meanwhile is traced, and the rest goes on.
 
   /// The first binding, while the owner is made: runs nothing.
   void vorlNotifierIs(PtrInterface const* notifier) { bind(notifier); }
@@ -54,7 +55,7 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   /// Another entity for a reference: its first one starts it, none stops it.
   void vorlReferenceIs(PtrInterface const* notifier);
 
-  /// An entry of a collection: the first one starts it. What that throws is traced and stops no other entry.
+  /// An entry of a collection: the first one starts it.
   void vorlEntryIs(PtrInterface const* entry);
 
   // What a watcher does besides its hooks.
@@ -84,6 +85,7 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   friend class PtrInterface;
   friend class ActivityConfig;
   class OwnerChain;
+  using Operations = void (NotifieeConst::*)();
 
   void bind(PtrInterface const* notifier);
   void link();
@@ -91,6 +93,9 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   void hear(Attribute const& attribute, void const* key);
   void act(Attribute const& attribute, void const* key);
   void guarded(Attribute const& attribute, void const* key);
+  /// After another notifier was bound.
+  void catchUp(Operations operations);
+  void attempt(Operations operations);
   void traceFailure(String8 const& cause, std::exception const& exception) const;
 
   Ptr<PtrInterface const> notifier_;

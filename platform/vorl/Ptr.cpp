@@ -71,6 +71,10 @@ void PtrInterface::die() const {
   self.vorlDoZombieReactors(true);
   self.zeroReferencesIs(true);
   self.vorlEmpty();
+  if (references_ != pinned) {
+    references_ -= pinned;  // someone keeps what is left of it
+    return;
+  }
   leaveEveryone();
   delete this;
 }

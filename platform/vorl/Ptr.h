@@ -61,7 +61,8 @@ class Ptr {
 /// Base of every object that has identity.
 ///
 /// Counts start at one, so constructors may hand out counted pointers to the object; an object whose last
-/// reference went is retired and emptied while it is still whole, and may hand them out then too.
+/// reference went is retired and emptied while it is still whole, and may hand them out then too. Whoever
+/// keeps one has the object as it is then: retired and empty.
 class PtrInterface {
  public:
   class NotifieeConst;

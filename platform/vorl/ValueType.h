@@ -39,12 +39,9 @@ V fromPlainText(String8 const& text) {
 /// What the framework can do with a value without knowing its type.
 struct ValueType {
   bool (*isDefault)(void const* value);
-  bool (*equal)(void const* left, void const* right);
-  void (*assign)(void* to, void const* from);
   std::shared_ptr<void> (*copy)(void const* value);
   String8 (*text)(void const* value);
   void (*write)(NboAttrLog::Out& out, void const* value);
-  void (*read)(NboAttrLog::In& in, void* value);
   bool isText;
   U32 fixedSize;  ///< on the wire, of flags and unsigned numbers; 0 for all else
 };
@@ -55,16 +52,11 @@ constexpr bool hasFixedSize = std::is_unsigned_v<V> && sizeof(V) <= sizeof(U32);
 template <class V>
 inline constexpr ValueType valueType = {
     [](void const* value) { return *static_cast<V const*>(value) == V(); },
-    [](void const* left, void const* right) {
-      return *static_cast<V const*>(left) == *static_cast<V const*>(right);
-    },
-    [](void* to, void const* from) { *static_cast<V*>(to) = *static_cast<V const*>(from); },
     [](void const* value) -> std::shared_ptr<void> {
       return std::make_shared<V>(*static_cast<V const*>(value));
     },
     [](void const* value) { return plainText(*static_cast<V const*>(value)); },
     [](NboAttrLog::Out& out, void const* value) { out << *static_cast<V const*>(value); },
-    [](NboAttrLog::In& in, void* value) { in >> *static_cast<V*>(value); },
     std::is_same_v<V, String8>,
     hasFixedSize<V> ? sizeof(V) : 0,
 };
