@@ -112,6 +112,8 @@ std::vector<Call> const policy = {
       {"localP2pStatus", published("MlagP2p::Status")},
       {"protoStatus", local("Mlag::ProtoStatus")}}},
     {mount, "mlagIntfSm.peerP2pStatusIs", {{"peerP2pStatus", mounted("MlagP2p::Status")}}},
+    // That state is whole: pairings which it doesn't confirm are over. An agent that crashed left them.
+    {mount, "mlagIntfSm.handlePeerIntfStatus", {}},
 
     {start,
      "lagPhyIntfMappingSmIs",

@@ -37,11 +37,14 @@ void Switch::loadAgent() {
 
 Switch::Switch(Obrit::EthAddr const& address, U32 mlagVersion)
     : address_(address), mlagVersion_(mlagVersion), interfaces_(*this) {
-  Vorl::Ptr<Greeting> const greeting = static_cast<Greeting*>(published("Host::Greeting").get());
-  greeting->addressIs(address);
-  greeting->mlagVersionIs(mlagVersion);
-  greeting->monotonicStartIs(Vorl::utcNow() - Vorl::now());
   enabledIs(true);
+}
+
+void Switch::startStream() {
+  Vorl::Ptr<Greeting> const greeting = static_cast<Greeting*>(published("Host::Greeting").get());
+  greeting->addressIs(address_);
+  greeting->mlagVersionIs(mlagVersion_);
+  greeting->monotonicStartIs(Vorl::utcNow() - Vorl::now());
 
   std::vector<String8> types;
   for (auto const& [type, tree] : published_) types.push_back(type);
@@ -55,7 +58,9 @@ void Switch::enabledIs(bool isEnabled) {
   if (isEnabled == bool(root_)) return;
   if (isEnabled) {
     root_ = GenericIf::make("Mlag::Agent::Root", {{"name", "agent"}}).as<Object>();
-    return follow(When::start);
+    follow(When::start);
+    if (!stream_) startStream();
+    return;
   }
   stream_->connectionDel();
   run();
@@ -63,6 +68,15 @@ void Switch::enabledIs(bool isEnabled) {
   follow(When::end);
   root_ = nullptr;
   forgetPeer();
+}
+
+void Switch::crash() {
+  peer_ = Peer::away;
+  peerRoot_ = nullptr;
+  slots_.clear();
+  root_ = nullptr;
+  stream_ = nullptr;
+  published_.clear();
 }
 
 Switch::Object Switch::local(String8 const& type, String8 const& name) {

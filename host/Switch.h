@@ -51,6 +51,8 @@ class Switch {
   /// Whether the agent runs, as it does from the start. The state database outlasts it, but keeps nothing of
   /// the peer.
   void enabledIs(bool isEnabled);
+  /// The agent's process dies. Enabled again, the agent finds the state database as it stands.
+  void crash();
   void connectionIs(std::unique_ptr<Vorl::NboAttrLog::Connection> connection);
   /// Moves what waits for the connection or on it. To be called after other work and when the connection is
   /// ready.
@@ -59,6 +61,7 @@ class Switch {
  private:
   enum class Peer { away, arriving, mounted };
 
+  void startStream();
   void follow(When when);
   void peerIs(Peer peer);
   void meetPeer();

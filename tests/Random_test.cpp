@@ -1,6 +1,6 @@
 // Two switches live through whatever a seed makes of it: configurations and links change, the connection
-// between them stalls or breaks at any byte, one of them starts anew or is replaced. Once all is quiet, each
-// holds what follows from both setups, and so it does once it is alone.
+// between them stalls or breaks at any byte, one of them starts anew or is replaced, an agent ends or
+// crashes. Once all is quiet, each holds what follows from both setups, and so it does once it is alone.
 //
 //   PAIR_SEEDS=10000 pair_test     tries that many seeds
 //   PAIR_SEED=7 pair_test          repeats one
@@ -63,7 +63,7 @@ class Story {
           change(side);
         },
         [&] {
-          pair_[side].enabledIs(false);
+          below(2) ? pair_[side].enabledIs(false) : pair_[side].crash();
           change(side);
           pair_[side].enabledIs(true);
         },
