@@ -16,7 +16,10 @@ void Diary::textIs(Vorl::String8 const& text) { vorlTextIs(text == "torn;" ? "" 
 void Gardener::handleBed() { diary()->write("bed"); }
 void Gardener::handleWeather() { diary()->write("weather " + stringValue(Vorl::read(bed(), &Bed::weather))); }
 void Gardener::handlePlant() { diary()->write("plants"); }
-void Gardener::handlePlant(Vorl::Name const& name) { diary()->write("plant " + name); }
+void Gardener::handlePlant(Vorl::Name const& name) {
+  if (name == "nettle") throw Vorl::RangeException("it stings too");
+  diary()->write("plant " + name);
+}
 void Gardener::handleFavourite() { diary()->write("favourite " + favourite()->name()); }
 void Gardener::favouriteIs(Vorl::Ptr<Plant const> const& favourite) {
   vorlFavouriteIs(favourite);

@@ -202,15 +202,20 @@ TEST_F(NotificationTest, aReferenceEmptiedMeanwhileHearsNoMore) {
 }
 
 TEST_F(NotificationTest, anEntryThatFailsStopsNoOther) {
-  for (char const* name : {"lily", "thistle", "rose"}) bed->plantIs(name);
+  for (char const* name : {"lily", "thistle", "rose"}) bed->plantIs(name)->leafIs(1, 10);
   auto const gardener = gardenerFactory(bed, diaryFactory());
   EXPECT_EQ(gardener->plants(), 3u);
+  EXPECT_TRUE(gardener->vorlPlant("thistle")->leaf(1));
   EXPECT_TRUE(gardener->diary()->text().ends_with("initialized;"));
 
   auto const other = bedFactory("other");
   other->plantIs("thistle")->leafIs(2, 10);
   gardener->bedIs(other);
-  EXPECT_TRUE(gardener->vorlPlant("thistle")->leaf(2)) << "it moves whole";
+  EXPECT_EQ(gardener->vorlPlant("thistle")->leafs(), 1u) << "it moves whole";
+  EXPECT_TRUE(gardener->vorlPlant("thistle")->leaf(2));
+
+  other->plantIs("nettle");
+  EXPECT_TRUE(gardener->plant("nettle")) << "it is served though who heard of it failed";
 }
 
 TEST_F(NotificationTest, whatAMachineOwnsHasNoParent) {

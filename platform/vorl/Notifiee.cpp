@@ -71,6 +71,7 @@ void PtrInterface::NotifieeConst::guarded(Attribute const& attribute, void const
   } catch (std::exception const& exception) {
     traceFailure(attribute.name, exception);
     onNotificationException(attribute.id);
+    if (key) vorlFollow();  // the hook would have done so in the end
   }
 }
 
@@ -105,7 +106,7 @@ void PtrInterface::NotifieeConst::vorlReferenceIs(PtrInterface const* notifier) 
 void PtrInterface::NotifieeConst::vorlEntryIs(PtrInterface const* entry) {
   if (vorlNotifier()) return notifierIs(entry);
   bind(entry);
-  attempt(&NotifieeConst::vorlStart);
+  if (!attempt(&NotifieeConst::vorlStart)) vorlFollow();
 }
 
 void PtrInterface::NotifieeConst::catchUp(Operations operations) {
@@ -114,11 +115,13 @@ void PtrInterface::NotifieeConst::catchUp(Operations operations) {
   vorlFollow();
 }
 
-void PtrInterface::NotifieeConst::attempt(Operations operations) {
+bool PtrInterface::NotifieeConst::attempt(Operations operations) {
   try {
     (this->*operations)();
+    return true;
   } catch (std::exception const& exception) {
     traceFailure(valueToStrep(vorlNotifier()), exception);
+    return false;
   }
 }
 

@@ -95,7 +95,8 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   void guarded(Attribute const& attribute, void const* key);
   /// After another notifier was bound.
   void catchUp(Operations operations);
-  void attempt(Operations operations);
+  /// False when they threw, which has been traced.
+  bool attempt(Operations operations);
   void traceFailure(String8 const& cause, std::exception const& exception) const;
 
   Ptr<PtrInterface const> notifier_;
