@@ -79,6 +79,7 @@ void valuesIs(PtrInterface const& owner, Attribute const& attribute, Table<K, V>
   owner.vorlNotify(attribute, &key);
 }
 
+/// A step of 0 makes the entry of an absent key, but nobody hears of it.
 template <class K, class V>
 V valuesInc(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& values, K const& key,
             V step) {
@@ -139,7 +140,8 @@ Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const
   return child;
 }
 
-/// Keeps what was made from the same arguments; else it is replaced once its successor is complete.
+/// Keeps what was made from the same arguments; else it is replaced once its successor is complete. A machine
+/// that is replaced is only let go of: while someone holds it, it goes on.
 template <class T, class... Arguments>
 Ptr<T> childIs(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field,
                Arguments const&... arguments) {

@@ -6,13 +6,9 @@
 
 namespace Vorl::NboAttrLog {
 
-namespace {
-
 void need(bool isRight, char const* what) {
   if (!isRight) throwRangeException(what);
 }
-
-}  // namespace
 
 std::size_t frameSize(std::string_view bytes) {
   if (bytes.size() < sizeof(Front::length)) return 0;

@@ -77,6 +77,9 @@ void appendMessage(std::string& bytes, Header const& header, Payload const& payl
   }
 }
 
+/// Raises RangeException when something from the peer is not right.
+void need(bool isRight, char const* what);
+
 /// How long the frame is that some bytes begin with; 0 while that is not known.
 std::size_t frameSize(std::string_view bytes);
 /// Reads the header of a frame and leaves its payload. What is no message raises RangeException.

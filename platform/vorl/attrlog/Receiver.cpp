@@ -15,10 +15,6 @@ TraceHandle trace("NboAttrLogIn");
 
 constexpr std::size_t idSize = 8;
 
-void need(bool isRight, char const* what) {
-  if (!isRight) throwRangeException(what);
-}
-
 /// Calls with the attribute and key of each entry that can be removed.
 template <class Call>
 void forEachEntry(PtrInterface& entity, Call const& call) {
