@@ -103,6 +103,8 @@ void Interfaces::mlagIs(IntfId lag, Vorl::String8 const& mlag) {
 
 void Interfaces::neighbourIs(IntfId lag, Lacp::LacpRemoteLagId const& neighbour) {
   if (neighbour == Lacp::LacpRemoteLagId()) return void(lacpStatus_->lagStatusDel(lag));
+  auto const known = lacpStatus_->lagStatus(lag);
+  if (known && known->agg()->remoteLagId() == neighbour) return;
   auto const aggregator = Lacp::lacpAggStatusFactory("");
   aggregator->remoteLagIdIs(neighbour);
   aggregator->activeIs(true);

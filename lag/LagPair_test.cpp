@@ -470,13 +470,14 @@ Contents contentsOf(Inputs const& inputs) {
 
 }  // namespace
 
-/// Tries ten seeds. Others by hand: --gtest_random_seed=N
+/// Tries some seeds. Others by hand: --gtest_random_seed=N
 TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
   Vorl::TraceHandle::targetIs(
       [](String8 const& name, int, String8 const& text) { ADD_FAILURE() << name << ": " << text; });
   Vorl::LogHandle::targetIs([](auto const&...) {});
-  U32 const first = 10 * GTEST_FLAG_GET(random_seed);
-  for (U32 seed = first; seed < first + 10 && !HasFailure(); ++seed) {
+  constexpr U32 seeds = 50;
+  U32 const first = seeds * GTEST_FLAG_GET(random_seed);
+  for (U32 seed = first; seed < first + seeds && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     Pair pair(seed);
     for (int step = 0; step < 300; ++step) pair.change(pair.upTo(2) - 1);
@@ -493,6 +494,9 @@ TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
       }
       side.startToPeer();
       EXPECT_EQ(contentsOf(side.own), published);
+      auto const mapping = mlagP2pPhyIntfMappingFactory("mapping");
+      auto const mappingSm = mlagP2pPhyIntfMappingSmFactory(side.peer.members, mapping);
+      EXPECT_EQ(contentsOf({side.peerMapping}), contentsOf({mapping}));
       auto const inputs = contentsOf(expected(side, expected(peer, side)));
       EXPECT_EQ(contentsOf(side.inputs), inputs);
       pair.nameTheUnexpected(own);

@@ -17,6 +17,17 @@ Vorl::String8 role(Switch& on) {
          mount.as<Vorl::String8>();
 }
 
+Setup const shared = {.address = "",
+                      .ports = {{"Ethernet1", {true, "Port-Channel1"}}},
+                      .lags = {{"Port-Channel1", {"10", true, 5}}}};
+
+/// Joins both switches, with a port-channel that they share.
+void share(Pair& pair) {
+  for (int const side : {0, 1}) shared.applyTo(pair[side]);
+  pair.join();
+  pair.run();
+}
+
 }  // namespace
 
 TEST(PairTest, oneLeadsUntilItIsAlone) {
@@ -56,16 +67,24 @@ TEST(PairTest, whoIsNoSwitchIsNoPeer) {
   EXPECT_EQ(role(pair[0]), "v0, mountFailed");
 }
 
+TEST(PairTest, aPortChannelMadeAnewIsWhatItWas) {
+  Pair pair;
+  share(pair);
+  auto const contents = [&] {
+    std::vector<Vorl::Contents> contents;
+    for (auto const& one : expected) contents.push_back(held(pair[0], one.place));
+    return contents;
+  };
+  auto const former = contents();
+  pair[0].interfaces().removeLag(Vorl::String8("Port-Channel1"));
+  shared.applyTo(pair[0]);
+  pair.run();
+  EXPECT_EQ(contents(), former);
+}
+
 TEST(PairTest, anAgentThatEndsLeavesNothingOfThePeer) {
   Pair pair;
-  for (int const side : {0, 1}) {
-    Host::Setup setup;
-    setup.lags["Port-Channel1"] = {"10", true, 5};
-    setup.ports["Ethernet1"] = {true, "Port-Channel1"};
-    setup.applyTo(pair[side]);
-  }
-  pair.join();
-  pair.run();
+  share(pair);
   pair[0].enabledIs(false);
   for (auto const& [place, contents, lasting] : expected) {
     if (isSlot(place)) continue;

@@ -59,7 +59,8 @@ class Story {
           restart(side);
         },
         [&] {
-          if (!setup.lags.empty()) pair_[side].interfaces().removeLag(setup.lags.begin()->first);
+          String8 const lag = oneOf(lags);
+          if (setup.lags.contains(lag)) pair_[side].interfaces().removeLag(lag);
           change(side);
         },
         [&] {
@@ -153,7 +154,7 @@ class Story {
         [&] { port.priority = below(3); },
         [&] { setup.lags.erase(lag); },
         [&] { setup.lags[lag].mlag = oneOf(mlags); },
-        [&] { std::swap(setup.lags[lag], setup.lags[oneOf(lags)]); },
+        [&] { std::swap(setup.lags[lag].mlag, setup.lags[oneOf(lags)].mlag); },
         [&] { setup.lags[lag].isEnabled = below(2); },
         [&] { setup.lags[lag].neighbour = below(3); },
         [&] { setup.lags[lag].fallback = Interface::LagFallbackType(below(3)); },
