@@ -1,5 +1,6 @@
 // Whoever is served by an each, to whatever depth, is what stands in the collections in the end: whatever
-// changes, and whoever changes it in the middle of another change.
+// changes, whoever changes it in the middle of another change, and though what hears of nettles and thistles
+// fails.
 
 #include <gtest/gtest.h>
 
@@ -29,7 +30,8 @@ struct Chance : Diary::NotifieeConst {
   void change() {
     ++depth;
     auto const bed = beds[random() % std::size(beds)];
-    auto const name = std::string(1, static_cast<char>('a' + random() % 5));
+    static constexpr char const* names[] = {"lily", "nettle", "oak", "rose", "thistle"};
+    auto const name = names[random() % std::size(names)];
     auto const plant = bed->plant(name);
     switch (random() % 8) {
       case 0:
