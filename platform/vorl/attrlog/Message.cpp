@@ -6,10 +6,6 @@
 
 namespace Vorl::NboAttrLog {
 
-void need(bool isRight, char const* what) {
-  if (!isRight) throwRangeException(what);
-}
-
 std::size_t frameSize(std::string_view bytes) {
   if (bytes.size() < sizeof(Front::length)) return 0;
   In in(bytes);

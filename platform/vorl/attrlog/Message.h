@@ -78,7 +78,9 @@ void appendMessage(std::string& bytes, Header const& header, Payload const& payl
 }
 
 /// Raises RangeException when something from the peer is not right.
-void need(bool isRight, char const* what);
+inline void need(bool isRight, char const* what) {
+  if (!isRight) throwRangeException(what);
+}
 
 /// How long the frame is that some bytes begin with; 0 while that is not known.
 std::size_t frameSize(std::string_view bytes);

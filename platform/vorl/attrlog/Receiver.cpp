@@ -249,7 +249,9 @@ void Receiver::sweep() {
   for (decltype(copies_)::Position at(copies_); at; at.advance()) {
     if (!at.value().get()) copies_.erase(at.key());
   }
-  sweepAt_ = last_ + std::max<std::size_t>(copies_.size() / 4, 1024);
+  // When there may be twice as many, or as many as there can be.
+  std::size_t const size = copies_.size();
+  sweepAt_ = last_ + std::max<std::size_t>(std::min(size, entityLimit - size), 1024);
 }
 
 void Receiver::follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept) {
