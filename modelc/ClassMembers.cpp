@@ -10,7 +10,7 @@ namespace {
 // one after the other: what stands in the class, its field, and the rows that it adds to the tables.
 
 constexpr auto valueMembers = R"(
-  $V $a() const { return $a_; }  // $L
+  $V $a() const { return $a_; }
   void $I($P $a) { Vorl::valueIs<$V>(*this, vorlAttributes[$n], $a_, $a); }
 )";
 constexpr auto valueInc =
@@ -18,7 +18,7 @@ constexpr auto valueInc =
 )";
 
 constexpr auto valuesMembers = R"(
-  $V $a($Q key) const { return Vorl::valuesGet($a_, key); }  // $L
+  $V $a($Q key) const { return Vorl::valuesGet($a_, key); }
   void $I($Q key, $P $a) { Vorl::valuesIs<$K, $V>(*this, vorlAttributes[$n], $a_, key, $a); }
   $V $aDel($Q key) { return Vorl::valuesDel<$K, $V>(*this, vorlAttributes[$n], $a_, key); }
   using $AIteratorConst = Vorl::Iterator<$K, $V>;
@@ -29,13 +29,13 @@ constexpr auto valuesInc =
 )";
 
 constexpr auto referenceMembers = R"(
-  Vorl::Ptr<$T> $a() { return $a_; }  // $L
+  Vorl::Ptr<$T> $a() { return $a_; }
   Vorl::Ptr<$T const> $a() const { return $a_; }
   void $I(Vorl::Ptr<$T> const& $a)$b
 )";
 
 constexpr auto referencesMembers = R"(
-  Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }  // $L
+  Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }
   Vorl::Ptr<$T const> $a($Q key) const { return Vorl::valuesGet($a_, key); }
   void $I(Vorl::Ptr<$T> const& $a);
   Vorl::Ptr<$T> $aDel($Q key) {
@@ -46,7 +46,7 @@ constexpr auto referencesMembers = R"(
 )";
 
 constexpr auto childMembers = R"(
-  Vorl::Ptr<$T> $a() { return $a_; }  // $L
+  Vorl::Ptr<$T> $a() { return $a_; }
   Vorl::Ptr<$T const> $a() const { return $a_; }
   Vorl::Ptr<$T> $I($p);
   Vorl::Ptr<$T> new$A($p);
@@ -59,7 +59,7 @@ Vorl::Ptr<$T> $C::$aDel() { return Vorl::childDel(*this, vorlAttributes[$n], $a_
 )";
 
 constexpr auto childrenMembers = R"(
-  Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }  // $L
+  Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }
   Vorl::Ptr<$T const> $a($Q key) const { return Vorl::valuesGet($a_, key); }
   Vorl::Ptr<$T> $I($p);
   Vorl::Ptr<$T> new$A($p);
@@ -105,7 +105,6 @@ Letters ClassWriter::letters(Member const& member) const {
                      {'A', capital},
                      {'I', isDeclared(setter) ? "vorl" + capitalised(setter) : setter},
                      {'s', plural(member.name)},
-                     {'L', line(member.place)},
                      {'C', path_},
                      {'n', std::to_string(row_)},
                      {'i', std::to_string(number_)},
@@ -213,7 +212,7 @@ void ClassWriter::fixed(Member const& member) {
   auto const& attribute = member.attribute;
   bool const isPointer = isObject(attribute.held.type);
   if (isPointer) letter['V'] = "Vorl::Ptr<" + pointee(attribute) + ">";
-  members_ += filled("\n  $V $a() const { return $a_; }  // $L\n", letter);
+  members_ += filled("\n  $V $a() const { return $a_; }\n", letter);
   if (attribute.role == Attribute::Role::key)
     members_ += filled("  $V const& vorlKey() const { return $a_; }\n", letter);
   fields_ += filled("  $V const $a_;\n", letter);
@@ -226,8 +225,8 @@ void ClassWriter::input(Member const& member) {
   auto letter = letters(member);
   letter['T'] = pointee(member.attribute);
   bool const isOwner = member.attribute.role == Attribute::Role::owner;
-  members_ += filled(isOwner ? "\n  Vorl::Ptr<$T> $a() const { return $a_.get(); }  // $L\n"
-                             : "\n  Vorl::Ptr<$T> $a() const { return $a_; }  // $L\n",
+  members_ += filled(isOwner ? "\n  Vorl::Ptr<$T> $a() const { return $a_.get(); }\n"
+                             : "\n  Vorl::Ptr<$T> $a() const { return $a_; }\n",
                      letter);
   fields_ += filled(isOwner ? "  Vorl::Weak<$T> const $a_;\n" : "  Vorl::Ptr<$T> const $a_;\n", letter);
   initialize(filled("$a_($a)", letter));
@@ -367,8 +366,7 @@ void ClassWriter::operation(Member const& member) {
   std::string const end = std::string(isConst ? " const" : "") + (member.overrides ? " override" : "");
   // A base's operations are there to be overridden.
   std::string const begin = isBase_ && !member.overrides ? "virtual " : "";
-  members_ += "\n  " + begin + result + " " + member.name + "(" + parameterTexts + ")" + end + ";  // " +
-              line(member.place) + "\n";
+  members_ += "\n  " + begin + result + " " + member.name + "(" + parameterTexts + ")" + end + ";\n";
   form(member.name, parameterNames,
        result + " (" + path_ + "::*)(" + types + ")" + (isConst ? " const" : ""));
   auto const all = numbered(body_);

@@ -7,7 +7,7 @@ namespace Modelc {
 namespace {
 
 constexpr auto watchedMembers = R"(
-  Vorl::Ptr<$T> $a() const { return $a_->notifier(); }  // $L
+  Vorl::Ptr<$T> $a() const { return $a_->notifier(); }
   void $I(Vorl::Ptr<$T> const& $a);
   Vorl::Ptr<$T> $aDel();
   Vorl$A& vorl$A() const { return *$a_; }
@@ -24,7 +24,7 @@ Vorl::Ptr<$T> $C::$aDel() {
 )";
 
 constexpr auto watchersMembers = R"(
-  Vorl::Ptr<$T const> $a($Q key) const;  // $L
+  Vorl::Ptr<$T const> $a($Q key) const;
   Vorl::Ptr<Vorl$A> vorl$A($Q key) const { return Vorl::valuesGet($a_, key); }
   void $I(Vorl::Ptr<$T const> const& $a);
   Vorl::Ptr<$T const> $aDel($Q key);
@@ -166,7 +166,7 @@ std::string ClassWriter::nestedWatcher(Member const& member) {
   letter['m'] = indented(watchMembers(watchOf(member)));
   return indented(filled(R"(
 /// Watches $a.
-class Vorl$A : public $B {  // $L
+class Vorl$A : public $B {
  public:
   explicit Vorl$A($O* owner) : $B(owner, $D) {}
   $O* owner() const { return static_cast<$O*>(vorlOwner()); }

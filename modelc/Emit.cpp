@@ -133,8 +133,4 @@ std::string includes(std::vector<std::string> files) {
   return text;
 }
 
-std::string line(Place const& place) {
-  return place.file->substr(place.file->rfind('/') + 1) + ":" + std::to_string(place.line);
-}
-
 }  // namespace Modelc

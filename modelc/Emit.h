@@ -32,8 +32,6 @@ std::string inNamespace(std::vector<std::string> const& space, std::string text)
 std::string indented(std::string const& text);
 /// Includes, sorted and each once.
 std::string includes(std::vector<std::string> files);
-/// "Agent.model:16"
-std::string line(Place const& place);
 
 /// The functions of an enumeration: what stands in the scope it is declared in, and what stands in its
 /// namespace.

@@ -210,7 +210,7 @@ void ClassWriter::write() {
 
   Letters const letter = {{'C', name_},
                           {'B', base()},
-                          {'L', line(each_ ? each_->place : type_.place)},
+                          {'L', *type_.place.file},
                           {'e', enumerations_},
                           {'n', nested_},
                           {'m', members_},

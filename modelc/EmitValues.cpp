@@ -98,7 +98,7 @@ constexpr auto fieldReader = R"(    if (name == "$a") {
 
 // A collection in a value is copied with it, and nobody watches it.
 constexpr auto collectionMembers = R"(
-  $V $a($Q key) const { return Vorl::valuesGet($a_, key); }  // $L
+  $V $a($Q key) const { return Vorl::valuesGet($a_, key); }
   void $aIs($Q key, $P $a) {
     if (auto* const held = $a_.find(key)) {
       *held = $a;
@@ -136,7 +136,7 @@ EnumerationText enumerationText(Enumeration const& enumeration) {
                            {'c', constants},
                            {'Q', cppName(enumeration).substr(2)},
                            {'s', enumeration.owner ? "static " : ""}};
-  return {filled("enum class $N : S32 {  // " + line(enumeration.place) + "\n", letters) + enumerators +
+  return {filled("enum class $N : S32 {  // " + *enumeration.place.file + "\n", letters) + enumerators +
               "};\n" + filled(instances, letters),
           filled(enumerationFunctions, letters), filled(enumerationSource, letters)};
 }
@@ -170,8 +170,11 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     if (member.kind != Member::Kind::attribute) continue;
     fieldMembers.push_back(&member);
     auto const& held = member.attribute.held;
-    Letters letters = {{'a', member.name},       {'A', capitalised(member.name)}, {'V', cppName(held.type)},
-                       {'P', passed(held.type)}, {'L', line(member.place)},       {'s', plural(member.name)}};
+    Letters letters = {{'a', member.name},
+                       {'A', capitalised(member.name)},
+                       {'V', cppName(held.type)},
+                       {'P', passed(held.type)},
+                       {'s', plural(member.name)}};
     files.push_back(headers.of(held.type));
     if (held.key) {
       hasCollection = true;
@@ -183,7 +186,7 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
       continue;
     }
     letters['='] = member.attribute.first ? " = " + cppLiteral(*member.attribute.first, held) : "{}";
-    members += filled("  $V $a() const { return $a_; }  // $L\n  void $aIs($P $a) { $a_ = $a; }\n", letters);
+    members += filled("  $V $a() const { return $a_; }\n  void $aIs($P $a) { $a_ = $a; }\n", letters);
     fields += filled("  $V $a_$=;\n", letters);
     parameters += (parameters.empty() ? "" : ", ") + filled("$P $a", letters);
     initializers += (initializers.empty() ? "" : ", ") + filled("$a_($a)", letters);
@@ -196,7 +199,7 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
 
   Letters letters = {{'N', value.name},
                      {'Q', cppName(value).substr(2)},
-                     {'L', line(value.place)},
+                     {'L', *value.place.file},
                      {'e', enumerations},
                      {'p', parameters},
                      {'m', members},
