@@ -3,16 +3,19 @@
 // crashes. Once all is quiet, each holds what follows from both setups, and so it does once it is alone.
 //
 //   PAIR_SEEDS=10000 pair_test     tries that many seeds
-//   PAIR_SEED=7 pair_test          repeats one
+//   PAIR_SEED=7 pair_test          repeats one, and tells what the switches log
+//   PAIR_TRACE=MlagAgentLag        has one trace facility of the agent tell what it does
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <random>
 
 #include "tests/Expected.h"
 #include "tests/Pair.h"
+#include "vorl/Log.h"
 
 namespace Host {
 
@@ -27,6 +30,18 @@ constexpr char const* mlags[] = {"10", "20", "30", ""};
 
 constexpr char const* addresses[][2] = {{"02:00:00:00:00:01", "02:00:00:00:00:03"},
                                         {"02:00:00:00:00:02", "02:00:00:00:00:04"}};
+
+/// Tells only the lines in which the two differ.
+testing::AssertionResult isSame(Vorl::Contents const& found, Vorl::Contents const& contents) {
+  std::vector<std::pair<String8, String8>> surplus, missing;
+  std::ranges::set_difference(found, contents, std::back_inserter(surplus));
+  std::ranges::set_difference(contents, found, std::back_inserter(missing));
+  if (surplus.empty() && missing.empty()) return testing::AssertionSuccess();
+  auto difference = testing::AssertionFailure();
+  for (auto const& [place, text] : surplus) difference << "\n  has " << place << " " << text;
+  for (auto const& [place, text] : missing) difference << "\n  lacks " << place << " " << text;
+  return difference;
+}
 
 class Story {
  public:
@@ -93,7 +108,7 @@ class Story {
   void compare() {
     for (int const side : {0, 1}) {
       for (auto const& [type, tree] : pair_[side].published()) {
-        EXPECT_EQ(Vorl::contentsOf(pair_[1 - side].mounted(type)), Vorl::contentsOf(tree)) << type;
+        EXPECT_TRUE(isSame(Vorl::contentsOf(pair_[1 - side].mounted(type)), Vorl::contentsOf(tree))) << type;
       }
       compare(side, setups_[1 - side]);
     }
@@ -131,7 +146,7 @@ class Story {
           return line.first.starts_with(lasting) && !contents.contains(line.first);
         });
       }
-      EXPECT_EQ(found, contents) << place << " of " << side << (peers.isAway ? ", alone" : "");
+      EXPECT_TRUE(isSame(found, contents)) << place << " of " << side << (peers.isAway ? ", alone" : "");
     }
   }
 
@@ -192,12 +207,22 @@ U32 setting(char const* name, U32 otherwise) {
 /// Every part tries its share of the seeds, so that they run side by side.
 struct RandomTest : testing::TestWithParam<U32> {
   static constexpr U32 parts = 4;
+
+  RandomTest() {
+    if (!only) Vorl::LogHandle::targetIs([](auto const&...) {});
+    Switch::loadAgent();
+    if (char const* const facility = std::getenv("PAIR_TRACE")) {
+      EXPECT_TRUE(Vorl::TraceHandle::levelIs(facility, 9)) << "no facility " << facility;
+    }
+  }
+  ~RandomTest() override { Vorl::LogHandle::targetIs({}); }
+
+  U32 const only = setting("PAIR_SEED", 0);
 };
 
 TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
-  U32 const only = setting("PAIR_SEED", 0);
-  U32 const end = only ? only + 1 : setting("PAIR_SEEDS", 200);
-  for (U32 seed = GetParam(); seed < end; seed += parts) {
+  U32 const last = only ? only : setting("PAIR_SEEDS", 200);
+  for (U32 seed = 1 + GetParam(); seed <= last; seed += parts) {
     if (seed < only) continue;
     Story story(seed);
     for (int event = 0; event < 60; ++event) {
