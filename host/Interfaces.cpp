@@ -1,5 +1,7 @@
 #include "host/Interfaces.h"
 
+#include <stdexcept>
+
 #include "Brel/Lag/Agent/EthLagIntfStatus.h"
 #include "Interface/EthLagIntfConfig.h"
 #include "Interface/EthPhyIntfStatus.h"
@@ -49,6 +51,7 @@ void Interfaces::addPort(IntfId port) {
 
 void Interfaces::linkIs(IntfId port, bool isUp) {
   auto const status = statuses_->intfStatus(port);
+  if (!status) throw std::invalid_argument("no such interface: " + port.stringValue());
   status->linkStatusIs(isUp ? Interface::LinkStatus::up : Interface::LinkStatus::down);
   status->operStatusIs(isUp ? Interface::IntfOperStatus::up : Interface::IntfOperStatus::down);
 }

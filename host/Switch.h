@@ -63,7 +63,6 @@ class Switch {
 
   void startStream();
   void follow(When when);
-  void peerIs(Peer peer);
   void meetPeer();
   void losePeer();
   void forgetPeer();

@@ -110,7 +110,7 @@ int main(int count, char** arguments) {
       std::cout << name << ": " << Vorl::printable(text) << "\n";
     });
     Host::Switch::loadAgent();
-    Process(String8(arguments[1]), count > 2 ? std::stoi(arguments[2]) : 0).run();
+    Process(arguments[1], count > 2 ? Vorl::fromPlainText<U16>(arguments[2]) : 0).run();
   } catch (std::exception const& exception) {
     std::cerr << exception.what() << "\n";
     return 1;
