@@ -24,7 +24,7 @@ void MlagMountFailureSm::handleInitialized() {
 void MlagMountFailureSm::handleMountState() {
   auto const mount = Vorl::read(mountStatus(), &MountStatus::mountState);
   bool const isFailover = Vorl::read(mlagStatus(), &Mlag::Status::failover);
-  bool const isActive = S32(Vorl::read(mlagStatus(), &Mlag::Status::mlagState)) > 2;
+  bool const isActive = Vorl::read(mlagStatus(), &Mlag::Status::mlagState) > Mlag::MlagState::v2;
   Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleMountState()", ": ", " mountState ", mount,
                    ", failover ", isFailover, ", mlagActive ", isActive);
   auto const config = stpInputConfig();

@@ -29,6 +29,7 @@
 #include "MlagP2p/StpTxRx/Status.h"
 #include "Stp/Input/Config.h"
 #include "StpTxRx/Status.h"
+#include "intf/MlagStatus.h"
 
 namespace Mlag::Agent {
 
@@ -145,10 +146,7 @@ void Root::doLacpRemoteLagIdCleanup(Ptr<Lag::Input::LacpOverrideDir> const& lacp
   wipe(lacpOverrideDir, &Lag::Input::LacpOverrideDir::lacpRemoteLagIdDelAll);
 }
 
-void Root::doMlagStatusCleanup(Ptr<MlagStatus> const& mlagStatus) {
-  wipe(mlagStatus, &MlagStatus::mlagToLocalDelAll, &MlagStatus::mlagStateDelAll,
-       &MlagStatus::remoteToLocalDelAll);
-}
+void Root::doMlagStatusCleanup(Ptr<MlagStatus> const& mlagStatus) { emptyMap(mlagStatus); }
 
 void Root::doPeerHostTableCleanup(Ptr<Mlag::HostTable> const& mlagHostTable) {
   Trace::MlagAgent(8, "Mlag::Agent::Root::doPeerHostTableCleanup");

@@ -4,6 +4,7 @@
 #include "Mlag/Agent/MlagStatus.h"
 #include "Mlag/Config.h"
 #include "Mlag/ProtoStatus.h"
+#include "intf/MlagStatus.h"
 
 namespace Mlag::Agent {
 
@@ -149,11 +150,13 @@ void ConfigStatusReactor::doUpdateRemoteToLocal(IntfId const& oldRemote, IntfId 
   map->remoteToLocalIs(remote, local);
 }
 
-void ConfigStatusReactor::doCleanup(Vorl::Ptr<MlagStatus> const& mlagStatus) {
-  if (!mlagStatus) return;
-  mlagStatus->mlagToLocalDelAll();
-  mlagStatus->mlagStateDelAll();
-  mlagStatus->remoteToLocalDelAll();
+void ConfigStatusReactor::doCleanup(Vorl::Ptr<MlagStatus> const& mlagStatus) { emptyMap(mlagStatus); }
+
+void emptyMap(Vorl::Ptr<MlagStatus> const& map) {
+  if (!map) return;
+  map->mlagToLocalDelAll();
+  map->mlagStateDelAll();
+  map->remoteToLocalDelAll();
 }
 
 }  // namespace Mlag::Agent

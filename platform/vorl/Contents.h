@@ -7,7 +7,7 @@
 
 namespace Vorl {
 
-/// What an object holds, all levels down, as text by place: "intf[Ethernet3].speed" and "v2".
+/// For tests: what an object holds, all levels down, as text by place: "intf[Ethernet3].speed" and "v2".
 using Contents = std::map<String8, String8>;
 
 /// Leaves out attributes that have their type's default, and what sets hold as false. An entry that is an
