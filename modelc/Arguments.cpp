@@ -27,11 +27,6 @@ std::string names(std::vector<Argument> const& parameters, std::string const& be
   return text;
 }
 
-bool isInput(Attribute const& attribute) {
-  return attribute.role == Attribute::Role::read || attribute.role == Attribute::Role::write ||
-         attribute.role == Attribute::Role::owner;
-}
-
 std::string pointee(Attribute const& attribute) {
   return cppName(attribute.held.type) + (isOnlyRead(attribute) ? " const" : "");
 }

@@ -23,7 +23,6 @@ std::string declared(std::vector<Argument> const& parameters, bool withDefaults)
 std::string names(std::vector<Argument> const& parameters, std::string const& before,
                   std::string const& between);
 
-bool isInput(Attribute const& attribute);
 /// "Mlag::Status const": an input that is only read, and whatever is watched, can't be written.
 std::string pointee(Attribute const& attribute);
 

@@ -3,6 +3,7 @@
 #include <map>
 #include <tuple>
 
+#include "modelc/Cpp.h"
 #include "modelc/Errors.h"
 #include "modelc/Nearest.h"
 #include "modelc/Scope.h"
@@ -17,8 +18,6 @@ using Trigger = Reaction::Trigger;
 using TypeKind = Definition::Kind;
 
 std::string quoted(std::string const& text) { return "'" + text + "'"; }
-
-bool isInput(Role role) { return role == Role::read || role == Role::write || role == Role::owner; }
 
 /// Whether it is a value given when the holder is made, and never changed.
 bool isConstant(Role role) { return role == Role::key || role == Role::fixed; }
@@ -53,9 +52,8 @@ bool isClash(Member const& a, Member const& b) {
 
 /// Whether an attribute brings along a member of that name that can't be written by hand.
 bool isGenerated(std::string const& name, std::string const& attribute) {
-  auto capital = attribute;
-  capital.front() = static_cast<char>(std::toupper(capital.front()));
-  auto const generated = {attribute + "Del", attribute + "DelAll", attribute + "Inc", "new" + capital};
+  auto const generated = {attribute + "Del", attribute + "DelAll", attribute + "Inc",
+                          "new" + capitalised(attribute)};
   return std::find(generated.begin(), generated.end(), name) != generated.end();
 }
 
@@ -101,7 +99,8 @@ void checkRole(Member const& member, Scope const& scope) {
   if (role == Role::plain) return;
   if (scope.each) fail(member.place, "a plain attribute in an each", found);
   if (kind == TypeKind::value) fail(member.place, "a plain attribute in a value", found);
-  if (kind == TypeKind::entity && isInput(role)) fail(member.place, "no input in an entity", found);
+  if (kind == TypeKind::entity && isInput(member.attribute))
+    fail(member.place, "no input in an entity", found);
   if (role != Role::key) return;
   for (auto const* other : earlier(member, scope.bodies())) {
     if (other->attribute.role == Role::key) fail(member.place, "a single key", found);
@@ -133,7 +132,7 @@ void checkStreamed(Held const& held) {
 
 void checkHeld(Attribute const& attribute, Scope const& scope) {
   auto const& held = attribute.held;
-  if (isInput(attribute.role)) {
+  if (isInput(attribute)) {
     needObject(held.type);
     if (held.isRef || held.key) fail(held.type.place, "a single entity or machine", quoted(fullName(held)));
   }
@@ -198,7 +197,7 @@ bool isWatched(Path const& path, Scope const& scope) {
   auto const& body = *scope.bodies().front();
   auto const first = std::ranges::find_if(body, isFirst);
   return path.fromEntry ||
-         (first != body.end() && (isInput(first->attribute.role) || first->attribute.held.isRef));
+         (first != body.end() && (isInput(first->attribute) || first->attribute.held.isRef));
 }
 
 /// Finds the attribute that a copy writes.
@@ -347,14 +346,14 @@ void Checker::checkMember(Member& member, Scope const& scope) {
 void Checker::checkBraces(Attribute& attribute, Scope const& scope) {
   if (!attribute.braces) return;
   auto const& held = attribute.held;
-  if (!held.isRef && !isInput(attribute.role)) {
+  if (!held.isRef && !isInput(attribute)) {
     fail(held.type.place, "an input or a ref before the braces", quoted(fullName(held)));
   }
   needObject(held.type);
   needMachine(scope, held.type.place);
   for (auto& reaction : attribute.reactions) {
     attempt(models_, [&] {
-      if (reaction.trigger == Trigger::start && isInput(attribute.role)) {
+      if (reaction.trigger == Trigger::start && isInput(attribute)) {
         fail(reaction.place, "'start' in the body of the machine", "it in the braces of an input");
       }
       checkReaction(reaction, held.type.definition, held.key ? &*held.key : nullptr, scope);

@@ -17,12 +17,6 @@ std::string uncapitalised(std::string name) {
 
 std::string plural(std::string name) { return name + (name.back() == 's' ? "es" : "s"); }
 
-std::string joined(std::vector<std::string> const& parts, std::string const& between) {
-  std::string text;
-  for (auto const& part : parts) text += (text.empty() ? "" : between) + part;
-  return text;
-}
-
 std::string cppName(Definition const& definition) {
   return "::" + joined(definition.space, "::") + "::" + definition.name;
 }

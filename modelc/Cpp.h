@@ -16,8 +16,6 @@ std::string capitalised(std::string name);
 std::string uncapitalised(std::string name);
 /// "mlagState" to "mlagStates", "intfStatus" to "intfStatuses"
 std::string plural(std::string name);
-/// "Mlag::Agent" of { "Mlag", "Agent" }
-std::string joined(std::vector<std::string> const& parts, std::string const& between);
 
 /// "::Mlag::Agent::Root"
 std::string cppName(Definition const& definition);

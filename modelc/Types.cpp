@@ -48,12 +48,6 @@ std::string_view cppName(std::string_view builtin) {
   return builtin == "Seconds" ? "F64" : builtin;
 }
 
-std::string joined(std::vector<std::string> const& parts) {
-  std::string result;
-  for (auto const& part : parts) result += (result.empty() ? "" : "::") + part;
-  return result;
-}
-
 std::string within(std::string const& space, std::string const& name) {
   return space.empty() ? name : space + "::" + name;
 }
@@ -132,6 +126,12 @@ std::vector<Definition const*> lineage(Definition const& type) {
   return result;
 }
 
+std::string joined(std::vector<std::string> const& parts, std::string const& between) {
+  std::string text;
+  for (auto const& part : parts) text += (text.empty() ? "" : between) + part;
+  return text;
+}
+
 std::string fullName(Definition const& type) { return within(joined(type.space), type.name); }
 
 std::string fullName(TypeName const& type) {
@@ -141,6 +141,11 @@ std::string fullName(TypeName const& type) {
 
 std::string fullName(Held const& held) {
   return (held.isRef ? "ref " : "") + fullName(held.type) + (held.key ? "[" + fullName(*held.key) + "]" : "");
+}
+
+bool isInput(Attribute const& attribute) {
+  using Role = Attribute::Role;
+  return attribute.role == Role::read || attribute.role == Role::write || attribute.role == Role::owner;
 }
 
 bool isOnlyRead(Attribute const& attribute) {

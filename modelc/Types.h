@@ -10,6 +10,9 @@ namespace Modelc {
 /// A type and its bases, the type itself first.
 std::vector<Definition const*> lineage(Definition const& type);
 
+/// "Mlag::Agent" of { "Mlag", "Agent" }
+std::string joined(std::vector<std::string> const& parts, std::string const& between = "::");
+
 /// "Stp::PathCost": what a resolved name means, whatever way it was written.
 std::string fullName(TypeName const& type);
 /// "ref Lag::Config[Obrit::IntfId]"
@@ -18,6 +21,9 @@ std::string fullName(Definition const& type);
 
 /// Whether it is an entity or a machine, and no value.
 bool isObject(TypeName const& type);
+
+/// Whether a machine is given it to watch or to write to.
+bool isInput(Attribute const& attribute);
 
 /// Whether the holder of an entity or machine cannot write to it: it was given to be read, or is watched.
 bool isOnlyRead(Attribute const& attribute);
