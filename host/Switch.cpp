@@ -9,7 +9,6 @@
 #include "Host/Greeting.h"
 #include "Mlag/ProtoStatus.h"
 #include "Mlag/Status.h"
-#include "MlagP2p/Status.h"
 #include "Vorl/Dir.h"
 #include "host/Policy.h"
 #include "vorl/Now.h"
@@ -22,10 +21,17 @@ using Vorl::String8;
 
 namespace {
 
-/// The peer chooses names and types: a tree counts only when one fits the other.
-Switch::Object treeOf(Vorl::Ptr<Vorl::Dir> const& peerRoot, String8 const& type) {
-  auto const tree = peerRoot ? peerRoot->entityPtr(type) : nullptr;
-  return tree && tree->fwkType().qualifiedName == type ? tree : nullptr;
+/// The directory of a tree, if it has one, and its name.
+std::pair<String8, String8> split(String8 const& place) {
+  auto const slash = place.find('/');
+  if (slash == String8::npos) return {"", place};
+  return {place.substr(0, slash), place.substr(slash + 1)};
+}
+
+/// The peer chooses names and types: what stands there counts only when it is of the type.
+Switch::Object objectAt(Vorl::Ptr<Vorl::Dir> const& dir, String8 const& name, String8 const& type) {
+  auto const found = dir ? dir->entityPtr(name) : nullptr;
+  return found && found->fwkType().qualifiedName == type ? found : nullptr;
 }
 
 }  // namespace
@@ -41,15 +47,17 @@ Switch::Switch(Obrit::EthAddr const& address, U32 mlagVersion)
 }
 
 void Switch::startStream() {
-  Vorl::Ptr<Greeting> const greeting = static_cast<Greeting*>(published("Host::Greeting").get());
+  auto const greeting = published<Greeting>();
   greeting->addressIs(address_);
   greeting->mlagVersionIs(mlagVersion_);
   greeting->monotonicStartIs(Vorl::utcNow() - Vorl::now());
 
   std::vector<String8> types;
-  for (auto const& [type, tree] : published_) types.push_back(type);
+  for (auto const& [place, tree] : published_) types.push_back(tree->fwkType().qualifiedName);
   stream_ = std::make_unique<Vorl::NboAttrLog::Stream>(types);
-  for (auto const& [type, tree] : published_) stream_->publish(static_cast<Vorl::Entity*>(tree.get()));
+  for (auto const& [place, tree] : published_) {
+    stream_->publish(static_cast<Vorl::Entity*>(tree.get()), split(place).first);
+  }
 }
 
 Switch::~Switch() { enabledIs(false); }
@@ -64,8 +72,9 @@ void Switch::enabledIs(bool isEnabled) {
   }
   stream_->connectionDel();
   run();
-  slots_.clear();
   follow(When::end);
+  follow(When::cleanup);
+  role_ = {};
   root_ = nullptr;
   forgetPeer();
 }
@@ -73,7 +82,7 @@ void Switch::enabledIs(bool isEnabled) {
 void Switch::crash() {
   peer_ = Peer::away;
   peerRoot_ = nullptr;
-  slots_.clear();
+  role_ = {};
   root_ = nullptr;
   stream_ = nullptr;
   published_.clear();
@@ -85,30 +94,53 @@ Switch::Object Switch::local(String8 const& type, String8 const& name) {
   return entity;
 }
 
-Switch::Object Switch::published(String8 const& type) {
-  auto& tree = published_[type];
-  if (!tree) tree = GenericIf::make(type, {{"name", type}}).as<Object>();
+Switch::Object Switch::published(String8 const& type, String8 const& place) {
+  if (place.empty()) return published(type, type);
+  if (stream_ && !published_.contains(place)) {
+    throw std::logic_error(type + " is published by no row of the start");
+  }
+  auto& tree = published_[place];
+  if (!tree) tree = GenericIf::make(type, {{"name", split(place).second}}).as<Object>();
   return tree;
 }
 
-Switch::Object Switch::mounted(String8 const& type) const { return treeOf(peerRoot_, type); }
+Switch::Object Switch::mounted(String8 const& type, String8 const& place) const {
+  if (place.empty()) return mounted(type, type);
+  auto const [directory, name] = split(place);
+  if (directory.empty()) return objectAt(peerRoot_, name, type);
+  return objectAt(static_cast<Vorl::Dir*>(objectAt(peerRoot_, directory, "Vorl::Dir").get()), name, type);
+}
 
 Generic Switch::slot(String8 const& path) const {
-  if (auto const found = slots_.find(path); found != slots_.end()) return found->second;
+  if (!root_) return {};
   auto const dot = path.rfind('.');
   if (dot == String8::npos) return GenericIf(root_).call(path);
   return GenericIf(slot(path.substr(0, dot)).as<Object>()).call(path.substr(dot + 1));
 }
 
 void Switch::follow(When when) {
-  for (auto const& [moment, member, arguments] : policy) {
-    if (moment != when) continue;
-    Vorl::Arguments values;
-    for (auto const& [name, source] : arguments) values.emplace_back(name, source(*this));
-    auto const dot = member.find('.');
-    auto const object = dot == String8::npos ? root_ : slot(member.substr(0, dot)).as<Object>();
-    auto const held = GenericIf(object).call(member.substr(dot + 1), values).as<Object>();
-    if (held) slots_[member.substr(0, member.size() - 2)] = held;  // the root gives it back for reading only
+  std::vector<Policy const*> policies;
+  for (auto const& [subsystem, policy] : Share<Policy>::all()) policies.push_back(&policy);
+  if (when == When::primaryGivenUp || when == When::secondaryGivenUp) std::ranges::reverse(policies);
+  for (auto const* const policy : policies) {
+    for (auto const& call : *policy) {
+      if (call.when == when) follow(call);
+    }
+  }
+}
+
+/// A row that can't be followed is a mistake. The agent dies of it, or the rows that end it would fail in
+/// turn and hide the first.
+void Switch::follow(Call const& call) {
+  try {
+    Vorl::Arguments arguments;
+    for (auto const& [name, source] : call.arguments) arguments.emplace_back(name, source.get(*this));
+    auto const dot = call.member.find('.');
+    auto const object = dot == String8::npos ? call.of.get(*this) : slot(call.member.substr(0, dot));
+    GenericIf(object.as<Object>()).call(call.member.substr(dot + 1), arguments);
+  } catch (std::exception const& exception) {
+    crash();
+    throw std::logic_error("host policy, " + call.member + ": " + exception.what());
   }
 }
 
@@ -128,7 +160,7 @@ void Switch::run() {
 }
 
 void Switch::meetPeer() {
-  auto const greeting = treeOf(arriving_, "Host::Greeting");
+  auto const greeting = objectAt(arriving_, "Host::Greeting", "Host::Greeting");
   if (!greeting) return stream_->connectionDel();
   peer_ = Peer::mounted;
   peerRoot_ = arriving_;
@@ -143,17 +175,26 @@ void Switch::meetPeer() {
 
   follow(When::mount);
   status->failoverIs(false);
-  status->mlagStateIs(address_ < peer->address() ? Mlag::MlagState::primary : Mlag::MlagState::secondary);
+  roleIs(address_ < peer->address() ? Mlag::MlagState::primary : Mlag::MlagState::secondary, When::joined);
 }
 
 void Switch::losePeer() {
   auto const former = std::exchange(peer_, Peer::away);
   if (former == Peer::arriving) return follow(When::failure);
-  // Nobody else is left to lead.
-  auto const status = local<Mlag::Status>();
-  status->failoverIs(true);
-  status->mlagStateIs(Mlag::MlagState::primary);
-  follow(When::loss);
+  peerRoot_ = nullptr;
+  local<Mlag::Status>()->failoverIs(true);
+  roleIs(Mlag::MlagState::primary, When::loss);  // nobody else is left to lead
+}
+
+void Switch::roleIs(Mlag::MlagState role, When between) {
+  using enum Mlag::MlagState;
+  auto const former = std::exchange(role_, role);
+  bool const isNew = role != former;
+  if (isNew && former == primary) follow(When::primaryGivenUp);
+  if (isNew && former == secondary) follow(When::secondaryGivenUp);
+  local<Mlag::Status>()->mlagStateIs(role);
+  follow(between);
+  if (isNew) follow(role == primary ? When::primaryTaken : When::secondaryTaken);
 }
 
 void Switch::forgetPeer() {
@@ -169,7 +210,6 @@ void Switch::forgetPeer() {
   protocol->peerMonotonicOffsetIs(0);
   protocol->peerMonotonicOffsetValidIs(false);
   protocol->mlagToRemoteIntfDelAll();
-  static_cast<MlagP2p::Status*>(published("MlagP2p::Status").get())->intfStatusDelAll();
 }
 
 }  // namespace Host

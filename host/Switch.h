@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 
+#include "Mlag/MlagState.h"
 #include "host/Interfaces.h"
 #include "obrit/EthAddr.h"
 #include "vorl/Entity.h"
@@ -11,10 +12,11 @@
 
 namespace Host {
 
+struct Call;
 enum class When;
 
 /// A switch: its state database, its agent, and the stream to its peer. It knows the agent by the names of
-/// types and members only; Policy.cpp tells what it does with it.
+/// types and members only; the policy of each subsystem tells what it does with it.
 class Switch {
  public:
   using Object = Vorl::Ptr<Vorl::PtrInterface>;
@@ -36,12 +38,20 @@ class Switch {
   Vorl::Ptr<T> local(Vorl::String8 const& name = {}) {
     return static_cast<T*>(local(T::_fwkType().qualifiedName, name).get());
   }
-  /// A tree that the peer gets to see. All are made while the switch starts.
-  Object published(Vorl::String8 const& type);
+  /// A tree that the peer gets to see, at a place that has the name of the type unless another one is given,
+  /// as "stp/txRxConfig". All are made while the agent starts.
+  Object published(Vorl::String8 const& type, Vorl::String8 const& place = {});
+  template <class T>
+  Vorl::Ptr<T> published() {
+    return static_cast<T*>(published(T::_fwkType().qualifiedName).get());
+  }
+  /// By place.
   std::map<Vorl::String8, Object> const& published() const { return published_; }
-  /// The peer's tree as it was mounted last; null before.
-  Object mounted(Vorl::String8 const& type) const;
+  /// The peer's tree there; null while there is no peer.
+  Object mounted(Vorl::String8 const& type, Vorl::String8 const& place = {}) const;
   Vorl::Ptr<Vorl::Dir> const& peerRoot() const { return peerRoot_; }
+  /// The agent; null while it doesn't run.
+  Object const& root() const { return root_; }
   /// What stands in a slot of the agent's root or, behind a dot, in a member of that.
   Vorl::Generic slot(Vorl::String8 const& path) const;
 
@@ -63,6 +73,8 @@ class Switch {
 
   void startStream();
   void follow(When when);
+  void follow(Call const& call);
+  void roleIs(Mlag::MlagState role, When between);
   void meetPeer();
   void losePeer();
   void forgetPeer();
@@ -73,7 +85,7 @@ class Switch {
   std::map<Vorl::String8, Object> published_;
   Interfaces interfaces_;
   Object root_;
-  std::map<Vorl::String8, Object> slots_;
+  Mlag::MlagState role_ = {};  ///< that the agent has taken
   std::unique_ptr<Vorl::NboAttrLog::Stream> stream_;
   Peer peer_ = Peer::away;
   Vorl::Ptr<Vorl::Dir> arriving_;

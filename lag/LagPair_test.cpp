@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <functional>
-#include <map>
 #include <random>
 #include <set>
 
@@ -23,6 +22,7 @@
 #include "vorl/ManualTime.h"
 #include "vorl/Now.h"
 #include "vorl/Trace.h"
+#include "vorl/attrlog/TreeCopier.h"
 
 namespace Mlag::Agent {
 
@@ -39,98 +39,19 @@ using Vorl::String8;
 using Published = TestLagSwitch::Published;
 using Inputs = TestLagSwitch::Inputs;
 
-/// Brings what a switch has of its peer in line with what that one publishes.
-class Copier {
- public:
-  Copier(Published const& from, Published const& to) : from_(from), to_(to) {}
+/// Brings what a switch has of its peer in line with what that one publishes, tree by tree.
+struct Copier {
+  static constexpr int trees = 5;
 
-  static constexpr int collections = 5;
-
-  /// They don't wait for each other.
-  void copy(int collection) {
-    static constexpr void (Copier::*copies[collections])() = {&Copier::copyStatus, &Copier::copyMembers,
-                                                              &Copier::copyMemberStatus, &Copier::copyLags,
-                                                              &Copier::copyLacp};
-    auto const chosen = copies[collection];
-    (this->*chosen)();
+  void copy(int tree) const {
+    std::pair<Ptr<Vorl::Entity>, Ptr<Vorl::Entity>> const pairs[trees] = {
+        {from.status, to.status}, {from.members, to.members}, {from.memberStatus, to.memberStatus},
+        {from.lags, to.lags},     {from.lacp, to.lacp},
+    };
+    Vorl::NboAttrLog::copyTree(pairs[tree].first, pairs[tree].second);
   }
 
- private:
-  template <class From, class To, class Set, class Del>
-  static void carry(From const& from, To const& to, Set const& set, Del const& del) {
-    std::map<String8, decltype(from.value())> source;
-    for (auto const& [key, value] : from) source.emplace(key, value);
-    for (auto const& [key, value] : to) {
-      if (!source.contains(key)) del(key);
-    }
-    for (auto const& [key, value] : source) set(key, value);
-  }
-
-  /// Whether another entry stood under the name when it was last copied: that one goes first.
-  bool isReplaced(String8 const& name, Ptr<Vorl::Entity const> const& source) {
-    return std::exchange(copied_[name], source) != source;
-  }
-
-  void copyStatus() {
-    carry(
-        from_.status->intfStatusIterator(), to_.status->intfStatusIterator(),
-        [&](auto const& mlag, auto const& value) { to_.status->intfStatusIs(mlag, value); },
-        [&](auto const& mlag) { to_.status->intfStatusDel(mlag); });
-  }
-
-  void copyMembers() {
-    auto const& to = to_.members;
-    carry(
-        from_.members->phyIntfIterator(), to->phyIntfIterator(),
-        [&](auto const& port, auto const& source) {
-          if (isReplaced(port, source)) to->phyIntfDel(port);
-          auto const copy = to->phyIntfIs(port);
-          copy->priorityIs(source->priority());
-          copy->modeIs(source->mode());
-          copy->timeoutIs(source->timeout());
-          copy->mlagIs(source->mlag());
-        },
-        [&](auto const& port) { to->phyIntfDel(port); });
-  }
-
-  void copyMemberStatus() {
-    auto const& to = to_.memberStatus;
-    carry(
-        from_.memberStatus->phyIntfIterator(), to->phyIntfIterator(),
-        [&](auto const& port, auto const& source) {
-          to->phyIntfIs(port)->reasonIs(source->reason());
-          to->phyIntfIs(port)->memberTimeIs(source->memberTime());
-        },
-        [&](auto const& port) { to->phyIntfDel(port); });
-  }
-
-  void copyLags() {
-    auto const& to = to_.lags;
-    carry(
-        from_.lags->intfStatusIterator(), to->intfStatusIterator(),
-        [&](auto const& mlag, auto const& source) {
-          if (isReplaced(mlag, source)) to->intfStatusDel(mlag);
-          auto const copy = to->intfStatusIs(mlag, source->creationValue());
-          carry(
-              source->memberIterator(), copy->memberIterator(),
-              [&](auto const& port, bool value) { copy->memberIs(port, value); },
-              [&](auto const& port) { copy->memberDel(port); });
-          copy->aggSpeedIs(source->aggSpeed());
-          copy->fallbackStaticEnabledIs(source->fallbackStaticEnabled());
-          copy->fallbackEnabledIs(source->fallbackEnabled());
-        },
-        [&](auto const& mlag) { to->intfStatusDel(mlag); });
-  }
-
-  void copyLacp() {
-    carry(
-        from_.lacp->lacpRemoteLagIdIterator(), to_.lacp->lacpRemoteLagIdIterator(),
-        [&](auto const& mlag, auto const& id) { to_.lacp->lacpRemoteLagIdIs(mlag, id); },
-        [&](auto const& mlag) { to_.lacp->lacpRemoteLagIdDel(mlag); });
-  }
-
-  Published const &from_, &to_;
-  std::map<String8, Ptr<Vorl::Entity const>> copied_;
+  Published const &from, &to;
 };
 
 constexpr int ports = 6, lags = 4, mlags = 4;
@@ -254,8 +175,8 @@ struct Pair {
     incomplete.erase(&side);
   }
 
-  void copyAll(Copier& copier) {
-    for (int collection = 0; collection < Copier::collections; ++collection) copier.copy(collection);
+  void copyAll(Copier const& copier) {
+    for (int tree = 0; tree < Copier::trees; ++tree) copier.copy(tree);
   }
 
   /// The peer's state is mounted anew: the host makes new machines for it, while the former ones still live.
@@ -315,7 +236,7 @@ void Pair::change(int own) {
       [&] { time.runUntil(time.now() + 1); },
   };
   changes[upTo(std::size(changes)) - 1]();
-  copiers[own].copy(upTo(Copier::collections) - 1);
+  copiers[own].copy(upTo(Copier::trees) - 1);
 }
 
 /// Ends with one port-channel for each MLAG id, and lets everybody act on what there is.
@@ -334,7 +255,7 @@ void Pair::settle() {
     for (auto& side : sides) {
       for (int number = 1; number <= ports; ++number) updateMember(side, number);
     }
-    for (auto& copier : copiers) copyAll(copier);
+    for (auto const& copier : copiers) copyAll(copier);
     time.runUntil(time.now() + 1);
   }
   // The override of a port-channel that lost its MLAG id stays until the next pass over all.

@@ -36,7 +36,7 @@ struct TestLagSwitch : TestSwitch {
 
   /// What one switch tells the other.
   struct Published {
-    Ptr<MlagP2p::Status> status = MlagP2p::statusFactory("status");
+    Ptr<MlagP2p::Status> status = MlagP2p::statusFactory("p2p");
     Ptr<MlagP2p::Lag::Config> members = MlagP2p::Lag::configFactory("members");
     Ptr<MlagP2p::Lag::Status> memberStatus = MlagP2p::Lag::statusFactory("memberStatus");
     Ptr<MlagP2p::Lag::EthLagIntfStatusDir> lags = MlagP2p::Lag::ethLagIntfStatusDirFactory("lags");

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "tests/Setup.h"
+#include "tests/Part.h"
 #include "vorl/ManualTime.h"
 #include "vorl/attrlog/MemoryLink.h"
 
@@ -14,21 +14,31 @@ class Pair {
   Pair();
   ~Pair();
 
-  Switch& operator[](int side) { return *sides_[side]; }
+  Switch& operator[](int side) { return *sides_[side].on; }
+  /// What is changed here is there once it is applied.
+  Setup& setup(int side) { return sides_[side].setup; }
+  void apply(int side);
   /// A new switch in the place of one that fails: nothing is left of that.
-  void replace(int side, Setup const& setup);
+  void replace(int side);
 
   /// A new connection, which takes the place of an earlier one.
   void join();
   void cut();
   Vorl::NboAttrLog::MemoryLink& link() { return link_; }
 
+  Vorl::Seconds now() const { return time_.now(); }
   /// Lets both switches work for that long.
   void run(Vorl::Seconds duration = 1.0);
 
  private:
+  struct Side {
+    Setup setup;
+    std::unique_ptr<Switch> on;
+    std::vector<Part::Agent> agents;
+  };
+
   Vorl::ManualTime time_;
-  std::unique_ptr<Switch> sides_[2];
+  Side sides_[2];
   Vorl::NboAttrLog::MemoryLink link_;
 };
 

@@ -4,7 +4,6 @@
 
 #include "Mlag/Status.h"
 #include "MlagP2p/Status.h"
-#include "tests/Expected.h"
 
 namespace Host {
 
@@ -15,17 +14,6 @@ Vorl::String8 role(Switch& on) {
   auto const mount = Vorl::GenericIf(on.slot("mountStatus").as<Switch::Object>()).call("mountState");
   return stringValue(status->mlagState()) + (status->failover() ? " alone, " : ", ") +
          mount.as<Vorl::String8>();
-}
-
-Setup const shared = {.address = "",
-                      .ports = {{"Ethernet1", {true, "Port-Channel1"}}},
-                      .lags = {{"Port-Channel1", {"10", true, 5}}}};
-
-/// Joins both switches, with a port-channel that they share.
-void share(Pair& pair) {
-  for (int const side : {0, 1}) shared.applyTo(pair[side]);
-  pair.join();
-  pair.run();
 }
 
 }  // namespace
@@ -65,35 +53,6 @@ TEST(PairTest, whoIsNoSwitchIsNoPeer) {
   stranger.run();
   pair.run();
   EXPECT_EQ(role(pair[0]), "v0, mountFailed");
-}
-
-TEST(PairTest, aPortChannelMadeAnewIsWhatItWas) {
-  Pair pair;
-  share(pair);
-  auto const contents = [&] {
-    std::vector<Vorl::Contents> contents;
-    for (auto const& one : expected) contents.push_back(held(pair[0], one.place));
-    return contents;
-  };
-  auto const former = contents();
-  pair[0].interfaces().removeLag(Vorl::String8("Port-Channel1"));
-  shared.applyTo(pair[0]);
-  pair.run();
-  EXPECT_EQ(contents(), former);
-}
-
-TEST(PairTest, anAgentThatEndsLeavesNothingOfThePeer) {
-  Pair pair;
-  share(pair);
-  pair[0].enabledIs(false);
-  for (auto const& [place, contents, lasting] : expected) {
-    if (isSlot(place)) continue;
-    EXPECT_EQ(held(pair[0], place), Vorl::Contents()) << place;
-  }
-  for (auto const& [type, tree] : pair[0].published()) {
-    if (type == "Host::Greeting") continue;
-    EXPECT_EQ(Vorl::contentsOf(tree), Vorl::Contents()) << type;
-  }
 }
 
 }  // namespace Host

@@ -11,9 +11,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
-#include <random>
 
-#include "tests/Expected.h"
 #include "tests/Pair.h"
 #include "vorl/Log.h"
 
@@ -22,11 +20,6 @@ namespace Host {
 namespace {
 
 using Vorl::String8;
-
-constexpr char const* ports[] = {"Ethernet1", "Ethernet2", "Ethernet3",
-                                 "Ethernet4", "Ethernet5", "Ethernet6"};
-constexpr char const* lags[] = {"Port-Channel1", "Port-Channel2", "Port-Channel3"};
-constexpr char const* mlags[] = {"10", "20", "30", ""};
 
 constexpr char const* addresses[][2] = {{"02:00:00:00:00:01", "02:00:00:00:00:03"},
                                         {"02:00:00:00:00:02", "02:00:00:00:00:04"}};
@@ -43,157 +36,188 @@ testing::AssertionResult isSame(Vorl::Contents const& found, Vorl::Contents cons
   return difference;
 }
 
+/// What a switch holds in a place. Where there is no agent there are no slots.
+Vorl::Contents held(Switch& on, Source const& place) {
+  return Vorl::contentsOf(place.get(on).as<Vorl::Ptr<Vorl::PtrInterface const>>());
+}
+
 class Story {
  public:
   explicit Story(U32 seed) : random_(seed) {
+    for (auto const& [subsystem, part] : parts_) {
+      changes_.insert(changes_.end(), part.changes.begin(), part.changes.end());
+      removals_.insert(removals_.end(), part.removals.begin(), part.removals.end());
+      rounds_ = std::max(rounds_, part.rounds.size());
+      quiet_ = std::max(quiet_, part.quiet);
+    }
     for (int const side : {0, 1}) {
-      auto& setup = setups_[side];
+      auto& setup = pair_.setup(side);
       setup.address = addresses[side][0];
-      for (int at = 0; at < 3; ++at) setup.lags[lags[at]].mlag = mlags[side ? at : 2 - at];
-      for (int at = 0; at < 6; ++at) setup.ports[ports[at]] = {true, lags[at % 3]};
-      restart(side);
+      for (auto const& [subsystem, part] : parts_) {
+        if (part.begin) part.begin(setup, side);
+      }
+      pair_.replace(side);
     }
     pair_.join();
   }
 
   void happen() {
-    int const side = below(2);
-    auto& setup = setups_[side];
+    int const side = random_.below(2);
+    auto& setup = pair_.setup(side);
     auto& link = pair_.link();
     std::function<void()> const disturbances[] = {
         [&] { pair_.join(); },
         [&] { pair_.cut(); },
-        [&] { link.arrivingIs(side, below(1000)); },
+        [&] { link.arrivingIs(side, random_.below(1000)); },
         [&] { link.arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited); },
-        [&] { restart(side); },
-        [&] { restart(0), restart(1); },
+        [&] { pair_.replace(side); },
+        [&] { pair_.replace(0), pair_.replace(1); },
         [&] {
-          setup.address = oneOf(addresses[side]);
-          setup.mlagVersion = 1 + below(Switch::newestVersion);
+          setup.address = random_.oneOf(addresses[side]);
+          setup.mlagVersion = 1 + random_.below(Switch::newestVersion);
           alter(setup);
-          restart(side);
+          pair_.replace(side);
         },
         [&] {
-          String8 const lag = oneOf(lags);
-          if (setup.lags.contains(lag)) pair_[side].interfaces().removeLag(lag);
+          random_.oneOf(removals_)(pair_[side], random_);
           change(side);
         },
         [&] {
-          below(2) ? pair_[side].enabledIs(false) : pair_[side].crash();
+          random_.byChance() ? pair_[side].enabledIs(false) : pair_[side].crash();
           change(side);
           pair_[side].enabledIs(true);
         },
     };
-    below(3) ? change(side) : oneOf(disturbances)();
+    random_.below(3) ? change(side) : random_.oneOf(disturbances)();
   }
 
-  void pass() { pair_.run(0.05 * below(4)); }
+  void pass() { pair_.run(0.05 * random_.below(4)); }
 
   /// Ends all disturbances, and what no operator leaves as it is.
   void settle() {
     for (int const side : {0, 1}) {
-      correct(side);
+      correct(side, pair_.setup(1 - side));
       pair_.link().arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited);
     }
-    pair_.run();
+    pair_.run(quiet_);
     if (!pair_[0].stream().isConnected() || !pair_[1].stream().isConnected()) joinAnew();
   }
 
   void joinAnew() {
     pair_.join();
-    pair_.run();
+    pair_.run(quiet_);
     isJoinedAnew_ = true;
   }
 
   void compare() {
+    goRounds();
     for (int const side : {0, 1}) {
-      for (auto const& [type, tree] : pair_[side].published()) {
-        EXPECT_TRUE(isSame(Vorl::contentsOf(pair_[1 - side].mounted(type)), Vorl::contentsOf(tree))) << type;
+      for (auto const& [place, tree] : pair_[side].published()) {
+        auto const copy = pair_[1 - side].mounted(tree->fwkType().qualifiedName, place);
+        EXPECT_TRUE(isSame(Vorl::contentsOf(copy), Vorl::contentsOf(tree))) << place;
       }
-      compare(side, setups_[1 - side]);
+      compare(side, pair_.setup(1 - side));
     }
   }
 
   /// Each switch goes on with what it knows of the other one.
   void part() {
-    Setup peers[] = {setups_[1], setups_[0]};
-    pair_.cut();
-    pair_.run();
+    Setup peers[] = {pair_.setup(1), pair_.setup(0)};
     for (int const side : {0, 1}) {
       peers[side].isAway = true;
       peers[side].ports.clear();
+      peers[side].left = std::make_shared<Setup>(pair_.setup(side));
+    }
+    auto const start = pair_.now();
+    auto const compareAlone = [&](int side) {
+      pair_.run(quiet_);
+      goRounds();
+      peers[side].awayFor = pair_.now() - start;
       compare(side, peers[side]);
-      change(side);
-      correct(side);
-      pair_.run();
-      compare(side, peers[side]);
+    };
+    pair_.cut();
+    for (int const side : {0, 1}) {
+      compareAlone(side);
+      alter(pair_.setup(side));
+      correct(side, peers[side]);
+      compareAlone(side);
+    }
+  }
+
+  /// The agents leave nothing of each other, nor for each other.
+  void end() {
+    for (int const side : {0, 1}) {
+      pair_[side].enabledIs(false);
+      for (auto const& [subsystem, part] : parts_) {
+        for (auto const& expected : part.expected) {
+          if (expected.isShared) continue;
+          EXPECT_TRUE(isSame(held(pair_[side], expected.place), {})) << expected.place.name << " in the end";
+        }
+      }
+      for (auto const& [place, tree] : pair_[side].published()) {
+        if (place == "Host::Greeting") continue;
+        EXPECT_TRUE(isSame(Vorl::contentsOf(tree), {})) << place << " in the end";
+      }
     }
   }
 
  private:
-  U32 below(U32 end) { return random_() % end; }
-  template <class T, std::size_t size>
-  T const& oneOf(T const (&choices)[size]) {
-    return choices[below(size)];
+  void goRounds() {
+    for (std::size_t round = 0; round < rounds_; ++round) {
+      for (int const side : {0, 1}) {
+        for (auto const& [subsystem, part] : parts_) {
+          if (round < part.rounds.size()) part.rounds[round](pair_.setup(side));
+        }
+        pair_.apply(side);
+      }
+      pair_.run(quiet_);
+    }
   }
 
   void compare(int side, Setup const& peers) {
-    for (auto const& [place, contentsOf, lasting] : expected) {
-      auto const contents = contentsOf(setups_[side], peers);
-      auto found = held(pair_[side], place);
-      if (lasting && !isJoinedAnew_) {
-        std::erase_if(found, [&](auto const& line) {
-          return line.first.starts_with(lasting) && !contents.contains(line.first);
-        });
+    auto const& mine = pair_.setup(side);
+    for (auto const& [subsystem, part] : parts_) {
+      for (auto const& expected : part.expected) {
+        auto const contents = expected.contents(mine, peers);
+        auto found = held(pair_[side], expected.place);
+        if (expected.trim) expected.trim(found, mine, peers);
+        if (expected.lasting && !isJoinedAnew_) {
+          std::erase_if(found, [&](auto const& line) {
+            return line.first.starts_with(expected.lasting) && !contents.contains(line.first);
+          });
+        }
+        EXPECT_TRUE(isSame(found, contents))
+            << expected.place.name << " of " << side << (peers.isAway ? ", alone" : "");
       }
-      EXPECT_TRUE(isSame(found, contents)) << place << " of " << side << (peers.isAway ? ", alone" : "");
     }
   }
-
-  void restart(int side) { pair_.replace(side, setups_[side]); }
 
   /// Makes one or more changes in one go.
   void change(int side) {
-    do alter(setups_[side]);
-    while (below(2));
-    setups_[side].applyTo(pair_[side]);
+    alter(pair_.setup(side));
+    pair_.apply(side);
   }
 
   void alter(Setup& setup) {
-    String8 const lag = oneOf(lags);
-    auto& port = setup.ports[oneOf(ports)];
-    std::function<void()> const changes[] = {
-        [&] { port.isUp = below(4); },
-        [&] { port.lag = lag; },
-        [&] { port.lag = ""; },
-        [&] { port.priority = below(3); },
-        [&] { setup.lags.erase(lag); },
-        [&] { setup.lags[lag].mlag = oneOf(mlags); },
-        [&] { std::swap(setup.lags[lag].mlag, setup.lags[oneOf(lags)].mlag); },
-        [&] { setup.lags[lag].isEnabled = below(2); },
-        [&] { setup.lags[lag].neighbour = below(3); },
-        [&] { setup.lags[lag].fallback = Interface::LagFallbackType(below(3)); },
-    };
-    oneOf(changes)();
-    for (auto& [name, member] : setup.ports) {
-      if (!setup.lags.contains(member.lag)) member.lag = "";
-    }
+    do random_.oneOf(changes_)(setup, random_);
+    while (random_.byChance());
   }
 
-  /// Leaves each MLAG id to one port-channel.
-  void correct(int side) {
-    auto& lags = setups_[side].lags;
-    for (auto& [name, lag] : lags) {
-      for (auto& [other, rival] : lags) {
-        if (other < name && rival.mlag == lag.mlag) (below(2) ? lag : rival).mlag = "";
-      }
+  void correct(int side, Setup const& peers) {
+    for (auto const& [subsystem, part] : parts_) {
+      if (part.correct) part.correct(pair_.setup(side), peers, random_);
     }
-    setups_[side].applyTo(pair_[side]);
+    pair_.apply(side);
   }
 
-  std::mt19937 random_;
+  std::multimap<Subsystem, Part> const& parts_ = Share<Part>::all();
+  std::vector<void (*)(Setup&, Random&)> changes_;
+  std::vector<void (*)(Switch&, Random&)> removals_;
+  std::size_t rounds_ = 0;
+  Vorl::Seconds quiet_ = 0;
+
+  Random random_;
   Pair pair_;
-  Setup setups_[2];
   bool isJoinedAnew_ = false;
 };
 
@@ -236,6 +260,7 @@ TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
     story.part();
     story.joinAnew();
     story.compare();
+    story.end();
     ASSERT_FALSE(HasFailure()) << "Repeat with PAIR_SEED=" << seed;
   }
 }

@@ -1,31 +1,32 @@
 #include "tests/Setup.h"
 
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
-#include "Interface/EthLagIntfConfig.h"
-#include "Lag/EthPhyIntfLagConfig.h"
+#include <algorithm>
 
 namespace Host {
 
-void Setup::applyTo(Switch& on) const {
-  auto& interfaces = on.interfaces();
-  auto const known = on.local<Interface::EthIntfConfigDir>();
-  for (auto const& [lag, config] : on.local<Interface::EthLagIntfConfigDir>()->intfConfigIterator()) {
-    if (lag != Interfaces::peerLink() && !lags.contains(lag.stringValue())) interfaces.removeLag(lag);
-  }
+using Vorl::String8;
+
+String8 Setup::lagOf(String8 const& mlag) const {
   for (auto const& [name, lag] : lags) {
-    if (!known->intfConfig(name)) interfaces.addLag(name);
-    interfaces.enabledIs(name, lag.isEnabled);
-    interfaces.mlagIs(name, lag.mlag);
-    interfaces.neighbourIs(name, {lag.neighbour, 0, 0, 0, false});
-    on.local<Brel::Lag::Agent::EthIntfStatusDir>()->intfStatus(name)->fallbackEnabledIs(lag.fallback);
+    if (!mlag.empty() && lag.mlag == mlag) return name;
   }
-  for (auto const& [name, port] : ports) {
-    if (!known->intfConfig(name)) interfaces.addPort(name);
-    interfaces.linkIs(name, port.isUp);
-    interfaces.lagIs(name, port.lag);
-    if (!port.lag.empty())
-      on.local<::Lag::Input::Config>("operator")->phyIntf(name)->priorityIs(port.priority);
-  }
+  return "";
+}
+
+bool Setup::isUp(String8 const& lag) const {
+  return std::ranges::any_of(ports,
+                             [&](auto const& port) { return port.second.lag == lag && port.second.isUp; });
+}
+
+String8 partnerOf(Setup const& mine, String8 const& lag, Setup const& peers) {
+  auto const found = mine.lags.find(lag);
+  return found == mine.lags.end() ? "" : peers.lagOf(found->second.mlag);
+}
+
+bool isEstablished(Setup const& mine, String8 const& lag, Setup const& peers) {
+  if (peers.isAway) return !mine.lags.at(lag).mlag.empty();
+  auto const partner = partnerOf(mine, lag, peers);
+  return !partner.empty() && (mine.lags.at(lag).isEnabled || peers.lags.at(partner).isEnabled);
 }
 
 }  // namespace Host
