@@ -21,7 +21,8 @@ struct AttrLogSocketReactorTest : testing::Test {
   Vorl::Ptr<OutManagerSm> manager = outManagerSmFactory();
   Vorl::Ptr<SocketOutSm> const former = manager->socketOutSmIs("former");
   Vorl::Ptr<AttrLogConnection> connection = attrLogConnectionFactory("connection");
-  Vorl::Ptr<AttrLogSocketReactor> tracker = attrLogSocketReactorFactory(manager, connection);
+  Vorl::Ptr<AttrLogSocketReactor> tracker =
+      attrLogSocketReactorFactory({.notifier = manager, .newConnection = connection});
 };
 
 }  // namespace
@@ -60,7 +61,7 @@ TEST_F(AttrLogSocketReactorTest, goesOnWithAnotherManager) {
 }
 
 TEST_F(AttrLogSocketReactorTest, worksWithWhatThereIs) {
-  auto const blind = attrLogSocketReactorFactory(manager, nullptr);
+  auto const blind = attrLogSocketReactorFactory({.notifier = manager});
   manager->socketOutSmIs("a")->socketIdIs(1);
   EXPECT_EQ(blind->socketOutSms(), 1u);
   blind->notifierIs(nullptr);

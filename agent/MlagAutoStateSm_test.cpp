@@ -13,7 +13,7 @@ TEST(MlagAutoStateSm, isOffWhilePortsAreErrorDisabled) {
   using Limits = std::numeric_limits<Vorl::Seconds>;
   auto const status = protoStatusFactory("status");
   auto const output = Interface::allVlanIntfAutoStateFactory("output");
-  auto const machine = mlagAutoStateSmFactory(status, output);
+  auto const machine = mlagAutoStateSmFactory({.mlagProtoStatus = status, .allVlanIntfAutoState = output});
   EXPECT_TRUE(output->autoState());
   struct {
     bool errdisabled;
@@ -34,7 +34,7 @@ TEST(MlagAutoStateSm, isOffWhilePortsAreErrorDisabled) {
   machine->mlagProtoStatusDel();
   machine->handlePortsErrdisabled();
   EXPECT_TRUE(output->autoState());
-  mlagAutoStateSmFactory(status, nullptr)->handlePortsErrdisabled();
+  mlagAutoStateSmFactory({.mlagProtoStatus = status})->handlePortsErrdisabled();
 }
 
 }  // namespace Mlag::Agent

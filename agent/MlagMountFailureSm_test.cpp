@@ -11,7 +11,9 @@ namespace {
 struct MlagMountFailureSmTest : testing::Test {
   MlagMountFailureSmTest() { config->configuredExpiryIs(6); }
 
-  Vorl::Ptr<MlagMountFailureSm> made() { return mlagMountFailureSmFactory(mount, mlag, config, nullptr); }
+  Vorl::Ptr<MlagMountFailureSm> made() {
+    return mlagMountFailureSmFactory({.mountStatus = mount, .mlagStatus = mlag, .stpInputConfig = config});
+  }
 
   Vorl::Ptr<MountStatus> mount = mountStatusFactory("mount");
   Vorl::Ptr<Mlag::Status> mlag = Mlag::statusFactory("status");
@@ -80,7 +82,7 @@ TEST_F(MlagMountFailureSmTest, followsItsInputs) {
   mlag->failoverIs(true);
   machine->handleMountState();
   EXPECT_EQ(config->rcvdInfoWhileExpiry(), 0) << "without a status, MLAG is not active";
-  mlagMountFailureSmFactory(nullptr, nullptr, nullptr, nullptr)->handleMountState();
+  mlagMountFailureSmFactory()->handleMountState();
 }
 
 }  // namespace Mlag::Agent

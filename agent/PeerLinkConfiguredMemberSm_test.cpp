@@ -17,7 +17,7 @@ TEST(PeerLinkConfiguredMemberSm, followsThePortsOfThePeerLink) {
   first->lagIs(peerLink);
   second->lagIs(namesake);
 
-  auto const machine = peerLinkConfiguredMemberSmFactory(peerLink, config);
+  auto const machine = peerLinkConfiguredMemberSmFactory({.peerLink = peerLink, .lagConfig = config});
   EXPECT_TRUE(machine->peerLinkMember(IntfId("Ethernet1")));
   EXPECT_EQ(machine->peerLinkMembers(), 1u) << "a port-channel of the same name is another one";
   second->lagIs(peerLink);
@@ -40,8 +40,8 @@ TEST(PeerLinkConfiguredMemberSm, followsThePortsOfThePeerLink) {
 TEST(PeerLinkConfiguredMemberSm, worksWithWhatThereIs) {
   auto const config = Lag::configFactory("config");
   config->phyIntfIs(IntfId("Ethernet1"));
-  EXPECT_EQ(peerLinkConfiguredMemberSmFactory(nullptr, config)->peerLinkMembers(), 0u);
-  EXPECT_EQ(peerLinkConfiguredMemberSmFactory(nullptr, nullptr)->peerLinkMembers(), 0u);
+  EXPECT_EQ(peerLinkConfiguredMemberSmFactory({.lagConfig = config})->peerLinkMembers(), 0u);
+  EXPECT_EQ(peerLinkConfiguredMemberSmFactory()->peerLinkMembers(), 0u);
 }
 
 }  // namespace Mlag::Agent

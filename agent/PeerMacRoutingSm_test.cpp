@@ -12,7 +12,7 @@ TEST(PeerMacRoutingSm, needsAllItsConditions) {
   auto const config = configFactory("config");
   auto const status = statusFactory("status");
   auto const hardware = Hardware::statusFactory("hardware");
-  auto const machine = peerMacRoutingSmFactory(config, status, hardware);
+  auto const machine = peerMacRoutingSmFactory({.config = config, .status = status, .hwStatus = hardware});
   struct {
     bool isWanted, isSupported;
     char const* peer;
@@ -38,7 +38,7 @@ TEST(PeerMacRoutingSm, needsAllItsConditions) {
 TEST(PeerMacRoutingSm, worksWithWhatThereIs) {
   auto const status = statusFactory("status");
   status->peerMacRoutingEnabledIs(true);
-  auto const machine = peerMacRoutingSmFactory(nullptr, status, nullptr);
+  auto const machine = peerMacRoutingSmFactory({.status = status});
   EXPECT_FALSE(status->peerMacRoutingEnabled());
   machine->statusDel();
   machine->handlePeerMacRouting();

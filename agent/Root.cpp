@@ -29,7 +29,7 @@
 #include "MlagP2p/StpTxRx/Status.h"
 #include "Stp/Input/Config.h"
 #include "StpTxRx/Status.h"
-#include "intf/MlagStatus.h"
+#include "intf/Intf.h"
 
 namespace Mlag::Agent {
 

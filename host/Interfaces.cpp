@@ -31,8 +31,9 @@ Interfaces::Interfaces(Switch& on)
       mlagConfig_(on.local<Mlag::Config>()),
       lacpStatus_(on.local<Lacp::LacpStatus>()) {
   for (auto const* input : {"operator", "mlag"}) {
-    mergers_.push_back(
-        lagConfigMergerFactory(on.local<Lag::Input::Config>(input), lagConfigs_, on.local<Lag::Config>()));
+    mergers_.push_back(lagConfigMergerFactory({.input = on.local<Lag::Input::Config>(input),
+                                               .lagIntf = lagConfigs_,
+                                               .config = on.local<Lag::Config>()}));
   }
   addLag(peerLink());
 }

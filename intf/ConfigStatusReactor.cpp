@@ -4,7 +4,7 @@
 #include "Mlag/Agent/MlagStatus.h"
 #include "Mlag/Config.h"
 #include "Mlag/ProtoStatus.h"
-#include "intf/MlagStatus.h"
+#include "intf/Intf.h"
 
 namespace Mlag::Agent {
 
@@ -151,12 +151,5 @@ void ConfigStatusReactor::doUpdateRemoteToLocal(IntfId const& oldRemote, IntfId 
 }
 
 void ConfigStatusReactor::doCleanup(Vorl::Ptr<MlagStatus> const& mlagStatus) { emptyMap(mlagStatus); }
-
-void emptyMap(Vorl::Ptr<MlagStatus> const& map) {
-  if (!map) return;
-  map->mlagToLocalDelAll();
-  map->mlagStateDelAll();
-  map->remoteToLocalDelAll();
-}
 
 }  // namespace Mlag::Agent

@@ -48,7 +48,7 @@ struct ConfigStatusReactorTest : testing::Test {
 }  // namespace
 
 TEST_F(ConfigStatusReactorTest, tellsReadersInOrder) {
-  auto const reactor = configStatusReactorFactory(config, status, map);
+  auto const reactor = configStatusReactorFactory({.config = config, .status = status, .mlagStatus = map});
   configure("A", "10");
   EXPECT_EQ(reader->news(), "A:local10 ");
   pair("20", "S");
@@ -68,7 +68,7 @@ TEST_F(ConfigStatusReactorTest, tellsReadersInOrder) {
 }
 
 TEST_F(ConfigStatusReactorTest, returnsWhatAnotherHadForAWhile) {
-  auto const reactor = configStatusReactorFactory(config, status, map);
+  auto const reactor = configStatusReactorFactory({.config = config, .status = status, .mlagStatus = map});
   configure("A", "10");
   configure("B", "20");
   pair("10", "R");
@@ -88,13 +88,13 @@ TEST_F(ConfigStatusReactorTest, takesOverTheMapOfAnother) {
   configure("B", "20");
   pair("10", "R");
   pair("20", "S");
-  auto reactor = configStatusReactorFactory(config, status, map);
+  auto reactor = configStatusReactorFactory({.config = config, .status = status, .mlagStatus = map});
   EXPECT_TRUE(reactor->initialized());
   reactor->hasNotificationActiveIs(false);
   configure("A", "");
   configure("B", "10");
   reader->news();
-  reactor = configStatusReactorFactory(config, status, map);
+  reactor = configStatusReactorFactory({.config = config, .status = status, .mlagStatus = map});
   EXPECT_EQ(map->mlagStates(), 1u);
   EXPECT_EQ(map->mlagState(String8("B")), MlagState(MlagState::ConfigState::both, "10", String8("R")));
   EXPECT_EQ(map->mlagToLocals(), 1u);
@@ -103,7 +103,7 @@ TEST_F(ConfigStatusReactorTest, takesOverTheMapOfAnother) {
   reader->news();
   reactor->doCleanup(map);
   EXPECT_EQ(reader->news(), "10= B:none R> ");
-  configStatusReactorFactory(nullptr, nullptr, nullptr)->handleIntfStatus("10");
+  configStatusReactorFactory()->handleIntfStatus("10");
 }
 
 }  // namespace Mlag::Agent

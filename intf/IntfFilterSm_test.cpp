@@ -30,7 +30,8 @@ struct IntfFilterSmTest : testing::Test {
   Ptr<Interface::EthIntfStatusDir> dir = Interface::ethIntfStatusDirFactory("dir");
   Ptr<MlagStatus> map = mlagStatusFactory("map");
   Ptr<Interface::EthIntfStatus> peerLink = add("Port-Channel1000");
-  Ptr<IntfFilterSm> filter = intfFilterSmFactory(peerLink, dir, map);
+  Ptr<IntfFilterSm> filter =
+      intfFilterSmFactory({.peerLinkIntf = peerLink, .ethIntfDir = dir, .mlagStatus = map});
 };
 
 }  // namespace
@@ -43,7 +44,7 @@ TEST_F(IntfFilterSmTest, takesLocalBridgedInterfaces) {
                            "PeerPort-Channel1", "Some-Interface"}) {
     add(name);
   }
-  auto const fresh = intfFilterSmFactory(peerLink, dir, map);
+  auto const fresh = intfFilterSmFactory({.peerLinkIntf = peerLink, .ethIntfDir = dir, .mlagStatus = map});
   for (auto const& one : {filter, fresh}) {
     EXPECT_EQ(one->filteredIntf()->intfs(), 2u);
     EXPECT_TRUE(one->filteredIntf()->intf(String8("Ethernet1")));
@@ -72,8 +73,8 @@ TEST_F(IntfFilterSmTest, followsEachInterface) {
 
 TEST_F(IntfFilterSmTest, worksWithWhatThereIs) {
   add("Ethernet1");
-  EXPECT_EQ(intfFilterSmFactory(nullptr, dir, nullptr)->filteredIntf()->intfs(), 2u);
-  EXPECT_EQ(intfFilterSmFactory(nullptr, nullptr, nullptr)->filteredIntf()->intfs(), 0u);
+  EXPECT_EQ(intfFilterSmFactory({.ethIntfDir = dir})->filteredIntf()->intfs(), 2u);
+  EXPECT_EQ(intfFilterSmFactory()->filteredIntf()->intfs(), 0u);
   filter->filteredIntfDel();
   add("Ethernet2");
 }

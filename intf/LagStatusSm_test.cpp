@@ -82,14 +82,14 @@ TEST(LagStatusSm, countsLocalMembersOnly) {
        {up, running}},
   };
   for (auto const& [members, status] : cases) {
-    EXPECT_EQ(lagStatusSmFactory(lagOf(members))->lagStatus(), status) << members.size();
+    EXPECT_EQ(lagStatusSmFactory({.notifier = lagOf(members)})->lagStatus(), status) << members.size();
   }
-  EXPECT_EQ(lagStatusSmFactory(nullptr)->lagStatus(), LagStatus(LinkStatus::unknown, running));
+  EXPECT_EQ(lagStatusSmFactory()->lagStatus(), LagStatus(LinkStatus::unknown, running));
 }
 
 TEST(LagStatusSm, followsItsMembers) {
   auto const lag = lagOf({{"Ethernet1", down, stopped}});
-  auto const machine = lagStatusSmFactory(lag);
+  auto const machine = lagStatusSmFactory({.notifier = lag});
   auto const watcher = Vorl::create<Watcher>(machine);
   auto const second = made({"Ethernet2", up, running});
   lag->memberIs(second);

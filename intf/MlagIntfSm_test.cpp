@@ -182,8 +182,14 @@ TEST_F(MlagIntfSmTest, followsWhatIsMadeAnew) {
 TEST_F(MlagIntfSmTest, takesOverFromAnother) {
   activate();
   local.config->intfConfigIs(intfId, "20");
-  local.machine = mlagIntfSmFactory(Vorl::activityManager().clock(), local.config, local.status, local.lagDir,
-                                    local.ethConfigDir, local.agentImpl, local.p2pStatus, local.protoStatus);
+  local.machine = mlagIntfSmFactory({.clock = Vorl::activityManager().clock(),
+                                     .mlagConfig = local.config,
+                                     .mlagStatus = local.status,
+                                     .ethLagIntfStatusDir = local.lagDir,
+                                     .ethConfigDir = local.ethConfigDir,
+                                     .agentImpl = local.agentImpl,
+                                     .localP2pStatus = local.p2pStatus,
+                                     .protoStatus = local.protoStatus});
   run();
   EXPECT_EQ(local.p2pStatus->intfStatuses(), 1u);
   EXPECT_EQ(local.agentImpl->mlagToLocalIntfs(), 1u);
@@ -242,8 +248,7 @@ TEST_F(MlagIntfSmTest, queuesOnlyWhatMatters) {
 }
 
 TEST_F(MlagIntfSmTest, survivesMissingInputs) {
-  auto const machine = mlagIntfSmFactory(Vorl::activityManager().clock(), nullptr, nullptr, nullptr, nullptr,
-                                         nullptr, nullptr, nullptr);
+  auto const machine = mlagIntfSmFactory({.clock = Vorl::activityManager().clock()});
   machine->handlePeerP2pStatus();
   machine->peerP2pStatusIs(peer);
   peerIs(PeerEnabled::v1, PeerLink::v2);

@@ -46,9 +46,16 @@ struct TestSwitch {
   Vorl::Ptr<MlagP2p::Status> p2pStatus = MlagP2p::statusFactory("p2p");
   Vorl::Ptr<MlagStatus> map = mlagStatusFactory("map");
   Vorl::Ptr<AgentImpl> agentImpl = agentImplFactory("agent");
-  Vorl::Ptr<ConfigStatusReactor> reactor = configStatusReactorFactory(config, protoStatus, map);
-  Vorl::Ptr<MlagIntfSm> machine = mlagIntfSmFactory(Vorl::activityManager().clock(), config, status, lagDir,
-                                                    ethConfigDir, agentImpl, p2pStatus, protoStatus);
+  Vorl::Ptr<ConfigStatusReactor> reactor =
+      configStatusReactorFactory({.config = config, .status = protoStatus, .mlagStatus = map});
+  Vorl::Ptr<MlagIntfSm> machine = mlagIntfSmFactory({.clock = Vorl::activityManager().clock(),
+                                                     .mlagConfig = config,
+                                                     .mlagStatus = status,
+                                                     .ethLagIntfStatusDir = lagDir,
+                                                     .ethConfigDir = ethConfigDir,
+                                                     .agentImpl = agentImpl,
+                                                     .localP2pStatus = p2pStatus,
+                                                     .protoStatus = protoStatus});
 };
 
 }  // namespace Mlag::Agent

@@ -1,6 +1,5 @@
 #include "lag/Lag.h"
 
-#include "Mlag/Agent/MlagStatus.h"
 #include "vorl/Now.h"
 
 namespace Mlag {
@@ -20,13 +19,3 @@ Seconds utcToMonotonic(Seconds time) {
 }
 
 }  // namespace Mlag
-
-namespace Mlag::Agent {
-
-bool isMlagOf(Vorl::Ptr<MlagStatus const> const& mlagStatus, Vorl::String8 const& mlag,
-              Obrit::IntfId intfId) {
-  auto const holder = Vorl::read(mlagStatus, &MlagStatus::mlagToLocal, mlag);
-  return !holder || holder == intfId;
-}
-
-}  // namespace Mlag::Agent

@@ -2,6 +2,7 @@
 
 #include "Trace/MlagAgentLag.h"
 #include "intf/Enumerations.h"
+#include "intf/Intf.h"
 #include "obrit/IntfId.h"
 #include "vorl/Lumlog.h"
 
@@ -14,11 +15,6 @@ Vorl::Seconds utcToMonotonic(Vorl::Seconds time);
 }  // namespace Mlag
 
 namespace Mlag::Agent {
-
-class MlagStatus;
-
-/// While an MLAG id moves, two port-channels may have it. It stands for the one that got it last.
-bool isMlagOf(Vorl::Ptr<MlagStatus const> const& mlagStatus, Vorl::String8 const& mlag, Obrit::IntfId intfId);
 
 /// Announces a pass over a whole collection, and records how long it takes.
 class [[nodiscard]] FullPass {

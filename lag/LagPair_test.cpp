@@ -416,7 +416,8 @@ TEST(LagPair, eachSideEndsWithWhatBothConfigurationsGive) {
       side.startToPeer();
       EXPECT_EQ(contentsOf(side.own), published);
       auto const mapping = mlagP2pPhyIntfMappingFactory("mapping");
-      auto const mappingSm = mlagP2pPhyIntfMappingSmFactory(side.peer.members, mapping);
+      auto const mappingSm = mlagP2pPhyIntfMappingSmFactory(
+          {.peerP2pLagConfig = side.peer.members, .mlagP2pPhyIntfMapping = mapping});
       EXPECT_EQ(contentsOf({side.peerMapping}), contentsOf({mapping}));
       auto const inputs = contentsOf(expected(side, expected(peer, side)));
       EXPECT_EQ(contentsOf(side.inputs), inputs);
@@ -463,7 +464,8 @@ TEST(LagPair, missingInputsReadAsEmpty) {
   auto const merger = Vorl::create<EthLagIntfStatusP2pToKovraSm>(lag(1), none, none, none, none);
   merger->handleP2pLagStatusInMember("Ethernet1");
   merger->handleLagStatus();
-  mlagP2pPhyIntfMappingSmFactory(none, none)->handlePhyIntf("PeerEthernet1");
+  mlagP2pPhyIntfMappingSmFactory({.peerP2pLagConfig = none, .mlagP2pPhyIntfMapping = none})
+      ->handlePhyIntf("PeerEthernet1");
   Vorl::create<LacpSyncKovraToP2pSm>(none, none, none)->handleMlagToLocal(mlag(1));
   Vorl::create<LacpSyncP2pToKovraSm>(none, none, none, true)->handleFailover(true);
 }

@@ -67,7 +67,8 @@ struct TestLagSwitch : TestSwitch {
   }
 
   void startFromPeer() {
-    peerMappingSm = mlagP2pPhyIntfMappingSmFactory(peer.members, peerMapping);
+    peerMappingSm = mlagP2pPhyIntfMappingSmFactory(
+        {.peerP2pLagConfig = peer.members, .mlagP2pPhyIntfMapping = peerMapping});
     in = Vorl::create<LagP2pToKovraSm>(config, status, protoStatus, map, peerMapping, inputs.overrides,
                                        0x8000, 0xbfff, lagConfigs, peer.members, inputs.members, peer.lags,
                                        peerPorts, inputs.lags, peer.memberStatus, inputs.memberStatus,
@@ -87,7 +88,8 @@ struct TestLagSwitch : TestSwitch {
 
   Ptr<::Lag::LagPhyIntfMapping> mapping = ::Lag::lagPhyIntfMappingFactory("mapping");
   Ptr<MlagP2pPhyIntfMapping> peerMapping = mlagP2pPhyIntfMappingFactory("peerMapping");
-  Ptr<::Lag::LagPhyIntfMappingSm> mappingSm = ::Lag::lagPhyIntfMappingSmFactory(members, mapping);
+  Ptr<::Lag::LagPhyIntfMappingSm> mappingSm =
+      ::Lag::lagPhyIntfMappingSmFactory({.lagConfig = members, .lagPhyIntfMapping = mapping});
   Ptr<LagKovraToP2pSm> out;
   Ptr<MlagP2pPhyIntfMappingSm> peerMappingSm;
   Ptr<LagP2pToKovraSm> in;

@@ -4,6 +4,8 @@
 
 namespace Modelc {
 
+std::string Argument::plainType() const { return type.substr(0, type.find(" const&")); }
+
 std::string declared(std::vector<Argument> const& parameters, bool withDefaults) {
   std::string text;
   bool allDefault = true;

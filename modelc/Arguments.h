@@ -13,6 +13,9 @@ struct Argument {
   std::string first;  ///< default, or empty
   TypeName const* holds = nullptr;
   bool isNotifier = false;
+
+  /// The type of a variable for it.
+  std::string plainType() const;
 };
 
 /// The base's first, and for an entity its name or key before all.

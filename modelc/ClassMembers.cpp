@@ -41,6 +41,7 @@ constexpr auto referencesMembers = R"(
   Vorl::Ptr<$T> $aDel($Q key) {
     return Vorl::valuesDel<$K, Vorl::Ptr<$T>>(*this, vorlAttributes[$n], $a_, key);
   }
+  Vorl::Ptr<$T> $aDel(Vorl::Ptr<$T const> const& $a);
   using $AIterator = Vorl::Iterator<$K, Vorl::Ptr<$T>>;
   using $AIteratorConst = Vorl::Iterator<$K, Vorl::Ptr<$T>, Vorl::Ptr<$T const>>;
 )";
@@ -49,11 +50,16 @@ constexpr auto childMembers = R"(
   Vorl::Ptr<$T> $a() { return $a_; }
   Vorl::Ptr<$T const> $a() const { return $a_; }
   Vorl::Ptr<$T> $I($p);
+  Vorl::Ptr<$T> $aAnew($p);
   Vorl::Ptr<$T> new$A($p);
   Vorl::Ptr<$T> $aDel();
 )";
 constexpr auto childSource =
     R"(Vorl::Ptr<$T> $C::$I($q) { return Vorl::childIs(*this, vorlAttributes[$n], $a_$r); }
+Vorl::Ptr<$T> $C::$aAnew($q) {
+  Vorl::giveWay($a_, [&] { $aDel(); }$r);
+  return $I($R);
+}
 Vorl::Ptr<$T> $C::new$A($q) { return Vorl::newChild<$T>(*this, vorlAttributes[$n]$r); }
 Vorl::Ptr<$T> $C::$aDel() { return Vorl::childDel(*this, vorlAttributes[$n], $a_); }
 )";
@@ -62,18 +68,30 @@ constexpr auto childrenMembers = R"(
   Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }
   Vorl::Ptr<$T const> $a($Q key) const { return Vorl::valuesGet($a_, key); }
   Vorl::Ptr<$T> $I($p);
+  Vorl::Ptr<$T> $aAnew($p);
   Vorl::Ptr<$T> new$A($p);
   Vorl::Ptr<$T> $aDel($Q key);
+  Vorl::Ptr<$T> $aDel(Vorl::Ptr<$T const> const& $a);
   using $AIterator = Vorl::Iterator<$K, Vorl::Ptr<$T>>;
   using $AIteratorConst = Vorl::Iterator<$K, Vorl::Ptr<$T>, Vorl::Ptr<$T const>>;
 )";
 constexpr auto childrenSource = R"(Vorl::Ptr<$T> $C::$I($q) {
   return Vorl::childrenIs(*this, vorlAttributes[$n], $a_, $K($k)$r);
 }
+Vorl::Ptr<$T> $C::$aAnew($q) {
+  Vorl::giveWay(this->$a($K($k)), [&] { this->$aDel($K($k)); }$r);
+  return $I($R);
+}
 Vorl::Ptr<$T> $C::new$A($q) {
   return Vorl::newChildren(*this, vorlAttributes[$n], $a_, $K($k)$r);
 }
 Vorl::Ptr<$T> $C::$aDel($Q key) { return Vorl::childrenDel(*this, vorlAttributes[$n], $a_, $K(key)); }
+)";
+
+constexpr auto ownDelSource = R"(Vorl::Ptr<$T> $C::$aDel(Vorl::Ptr<$T const> const& $a) {
+  $K const key($o);
+  return $a && this->$a(key) == $a ? $aDel(key) : nullptr;
+}
 )";
 
 // What every collection has besides.
@@ -146,13 +164,6 @@ void ClassWriter::enumeration(Member const& member) {
   functions_ += text.functions;
   source_ += text.source;
   enumerationTypes_.push_back(cppName(type_) + "::_fwkType_" + member.name + "()");
-}
-
-/// Whether it is an object to be made here of which no more than its type's name is known yet.
-bool isToCome(Attribute const& attribute) {
-  auto const& held = attribute.held;
-  return attribute.role == Attribute::Role::plain && isObject(held.type) && !held.isRef &&
-         held.type.definition->isExtern && !held.type.definition->hasBody;
 }
 
 void ClassWriter::attribute(Member const& member) {
@@ -258,13 +269,15 @@ void ClassWriter::reference(Member const& member) {
 }
 
 void ClassWriter::references(Member const& member) {
-  auto const letter = letters(member);
+  auto letter = letters(member);
+  letter['o'] = filled("$a->vorlKey()", letter);
   members_ += filled(referencesMembers, letter);
   source_ += filled(
       "void $C::$I(Vorl::Ptr<$T> const& $a) {\n"
       "  if (!$a) Vorl::refuseNull(*this, vorlAttributes[$n]);\n"
-      "  Vorl::valuesIs(*this, vorlAttributes[$n], $a_, $K($a->vorlKey()), $a);\n}\n\n",
+      "  Vorl::valuesIs(*this, vorlAttributes[$n], $a_, $K($a->vorlKey()), $a);\n}\n",
       letter);
+  source_ += filled(ownDelSource, letter) + "\n";
   fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<$T>> $a_;\n", letter);
   setterForm(member, member.name);
   collection(member, filled("Vorl::Ptr<$T>", letter), true);
@@ -290,7 +303,7 @@ void ClassWriter::children(Member const& member) {
   auto letter = letters(member);
   made(member, letter);
   members_ += filled(childrenMembers, letter);
-  source_ += filled(childrenSource, letter) + "\n";
+  source_ += filled(childrenSource, letter) + filled(ownDelSource, letter) + "\n";
   fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<$T>> $a_;\n", letter);
   collection(member, filled("Vorl::Ptr<$T>", letter), true);
   hook(member);
@@ -308,6 +321,7 @@ void ClassWriter::made(Member const& member, Letters& letter) {
   letter['p'] = declared(list, true);
   letter['q'] = declared(list, false);
   letter['r'] = names(list, ", ", ", ");
+  letter['R'] = names(list, "", ", ");
   auto const* const key = keyOf(type);
   if (key) {
     letter['k'] = key->name;
@@ -315,6 +329,10 @@ void ClassWriter::made(Member const& member, Letters& letter) {
     letter['k'] =
         isNamed(type) ? "name" : "Vorl::valid(" + (list.empty() ? "" : list[0].name) + ")->vorlKey()";
   }
+  bool const hasKey = key || isNamed(type);
+  letter['o'] = hasKey || list.empty()
+                    ? member.name + "->vorlKey()"
+                    : "Vorl::reading(" + member.name + "->" + list[0].name + "())->vorlKey()";
   for (auto const& parameter : list) {
     if (parameter.holds) uses(*parameter.holds);
   }

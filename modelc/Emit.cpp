@@ -28,6 +28,56 @@ std::set<Definition const*> keys(Models const& models) {
   return found;
 }
 
+/// The headers of what a model names and of what stands in that: all that its handlers look into.
+class Seen {
+ public:
+  explicit Seen(Headers const& headers) : headers_(headers) {}
+
+  void define(Definition const& definition) {
+    if (!definition.trace.empty()) files_.insert("Trace/" + definition.trace + ".h");
+    if (definition.isExtern && !definition.hasBody) return;
+    add(definition);
+    if (definition.of) add(*definition.of);
+    members(definition.body);
+  }
+  void define(Enumeration const& enumeration) { files_.insert(headers_.of(enumeration)); }
+
+  std::set<std::string> const& files() const { return files_; }
+
+ private:
+  void members(std::vector<Member> const& body) {
+    for (auto const& member : body) {
+      if (member.each) members(member.each->body);
+      if (member.kind == Member::Kind::attribute && !isToCome(member.attribute)) add(member.attribute.held);
+      if (member.operation.result) add(*member.operation.result);
+      for (auto const& parameter : member.operation.parameters) add(parameter.held);
+    }
+  }
+  void add(Held const& held) {
+    add(held.type);
+    if (held.key) add(*held.key);
+  }
+  void add(TypeName const& type) {
+    type.definition ? add(*type.definition) : void(files_.insert(headers_.of(type)));
+  }
+  void add(Definition const& definition) {
+    if (!files_.insert(headers_.of(definition)).second || definition.kind != Definition::Kind::entity) return;
+    for (auto const* type : lineage(definition)) {
+      for (auto const& member : type->body) {
+        // Machines work on their own.
+        auto const& held = member.attribute.held;
+        bool const isState =
+            member.kind == Member::Kind::attribute &&
+            !(isObject(held.type) && held.type.definition->kind == Definition::Kind::machine);
+        if (isState) add(held);
+      }
+    }
+  }
+
+  Headers const& headers_;
+  std::set<std::string> files_;
+};
+
 std::string stem(std::string const& file) { return file.substr(0, file.rfind('.')); }
 
 /// One source for each model.
@@ -37,11 +87,14 @@ struct Source {
   std::vector<std::string> types;
 };
 
-std::string sourceText(Source const& source, std::string const& handwritten) {
-  std::string text = includes(source.files) + "\n";
-  // Conversions that copies name stand in a header beside the model, if there are any.
-  text += "#if __has_include(\"" + handwritten + "\")\n#include \"" + handwritten + "\"\n#endif\n\n" +
-          source.text;
+std::string modelHeader(Seen const& seen, std::string const& handwritten) {
+  return "#pragma once\n\n" + includes({seen.files().begin(), seen.files().end()}) +
+         "\n#if __has_include(\"" + handwritten + "\")\n#include \"" + handwritten + "\"\n#endif\n";
+}
+
+std::string sourceText(Source source, std::string const& header, Seen const& seen) {
+  std::erase_if(source.files, [&](auto const& file) { return seen.files().contains(file); });
+  std::string text = "#include \"" + header + "\"\n\n" + includes(source.files) + "\n" + source.text;
   if (source.types.empty()) return text;
   text += "namespace {\n\nVorl::VorlType const* const types[] = {\n";
   for (auto const& type : source.types) text += "    &" + type + ",\n";
@@ -58,8 +111,11 @@ std::string traceHeader(std::string const& facility) {
 Files emit(Models const& models, Headers const& headers) {
   Files files;
   std::map<std::string, Source> sources;
-  for (auto const& file : models.files)
+  std::map<std::string, Seen> seen;
+  for (auto const& file : models.files) {
     sources[*file].files = {"vorl/Tables.h", "vorl/Enumeration.h", "vorl/Fields.h"};
+    seen.emplace(*file, headers);
+  }
 
   auto const add = [&](Place const& place, std::string const& header, std::string const& notifieeHeader,
                        Emitted const& emitted) {
@@ -76,6 +132,7 @@ Files emit(Models const& models, Headers const& headers) {
   };
 
   for (auto const& enumeration : models.enumerations) {
+    seen.at(*enumeration->place.file).define(*enumeration);
     add(enumeration->place, headers.of(*enumeration), "", emitEnumeration(*enumeration));
   }
   auto const keyTypes = keys(models);
@@ -86,6 +143,7 @@ Files emit(Models const& models, Headers const& headers) {
     for (auto const* type : lineage(*definition)) streamed.insert(type);
   }
   for (auto const& definition : models.definitions) {
+    seen.at(*definition->place.file).define(*definition);
     if (!definition->trace.empty())
       files["Trace/" + definition->trace + ".h"] = traceHeader(definition->trace);
     if (definition->isExtern) continue;
@@ -95,8 +153,11 @@ Files emit(Models const& models, Headers const& headers) {
                 : emitObject(*definition, headers, bases.contains(definition.get()),
                              streamed.contains(definition.get())));
   }
-  for (auto const& [file, source] : sources)
-    files[file + ".cpp"] = sourceText(source, headers.beside(stem(file) + ".h"));
+  for (auto const& [file, source] : sources) {
+    auto const header = headers.beside(file) + ".h";
+    files[header] = modelHeader(seen.at(file), headers.beside(stem(file) + ".h"));
+    files[file + ".cpp"] = sourceText(source, header, seen.at(file));
+  }
   return files;
 }
 

@@ -111,21 +111,26 @@ void ClassWriter::constructor() {
   members_ = "  explicit " + name_ + "(" + declared(list, true) + ");\n" + members_;
   source_ +=
       name_ + "::" + name_ + "(" + declared(list, false) + ") : " + initial + " {" + statements + "}\n\n";
+  std::string missing;
   for (auto const& parameter : list) {
     if (parameter.holds) uses(*parameter.holds);
+    missing += (missing.empty() ? "" : ", ") + parameter.plainType() + "()";
   }
+  members_ += "\n  /// What null reads as.\n  static " + name_ + " const& vorlMissing();\n";
+  source_ += name_ + " const& " + name_ + "::vorlMissing() {\n  static auto const& missing = *new " + name_ +
+             "(" + missing + ");\n  return missing;\n}\n\n";
 
   // What it is asked for with, once it is held.
   std::string tests;
   std::vector<Argument> tested = list;
   for (auto& parameter : tested) {
     if (parameter.isNotifier) {
-      tests = "  notifierIs(notifier);\n" + tests;
+      parameter.name = "/*notifier*/";  // that changes
     } else if (parameter.first.empty()) {
       tests += "  difference.test(\"" + parameter.name + "\", " + parameter.name + ", this->" +
                parameter.name + "());\n";
     } else {
-      parameter.name = "/*" + parameter.name + "*/";
+      tests += "  difference.testOptional(" + parameter.name + ", this->" + parameter.name + "());\n";
     }
   }
   members_ += "\n  /// Which of these arguments it was not made from.\n  Vorl::Difference vorlDifference(" +
@@ -137,9 +142,22 @@ void ClassWriter::constructor() {
 void ClassWriter::factory() {
   auto const list = argumentsOf(type_);
   auto const function = uncapitalised(name_) + "Factory";
-  functions_ += "\nVorl::Ptr<" + name_ + "> " + function + "(" + declared(list, true) + ");\n";
-  source_ += "Vorl::Ptr<" + name_ + "> " + function + "(" + declared(list, false) +
-             ") { return Vorl::create<" + name_ + ">(" + names(list, "", ", ") + "); }\n\n";
+  if (type_.kind == Definition::Kind::entity) {
+    functions_ += "\nVorl::Ptr<" + name_ + "> " + function + "(" + declared(list, true) + ");\n";
+    source_ += "Vorl::Ptr<" + name_ + "> " + function + "(" + declared(list, false) +
+               ") { return Vorl::create<" + name_ + ">(" + names(list, "", ", ") + "); }\n\n";
+    return;
+  }
+  std::string fields;
+  for (auto const& parameter : list) {
+    fields += "  " + parameter.plainType() + " " + parameter.name + "{" + parameter.first + "};\n";
+  }
+  functions_ += "\n/// What a machine is made from; what is left out is missing.\nstruct " + name_ +
+                "Inputs {\n" + fields + "};\nVorl::Ptr<" + name_ + "> " + function + "(" + name_ +
+                "Inputs const& inputs = {});\n";
+  source_ += "Vorl::Ptr<" + name_ + "> " + function + "(" + name_ + "Inputs const&" +
+             (list.empty() ? "" : " inputs") + ") { return Vorl::create<" + name_ + ">(" +
+             names(list, "inputs.", ", inputs.") + "); }\n\n";
 }
 
 /// By which the stream makes a type.
@@ -165,8 +183,8 @@ void ClassWriter::tables() {
     int at = 0;
     auto const list = argumentsOf(type_);
     for (auto const& parameter : list) {
-      auto const type = parameter.type.substr(0, parameter.type.find(" const&"));
-      arguments += (at ? ", " : "") + ("arguments[" + std::to_string(at) + "].as<" + type + ">()");
+      arguments +=
+          (at ? ", " : "") + ("arguments[" + std::to_string(at) + "].as<" + parameter.plainType() + ">()");
       ++at;
     }
     make = "    .factory = {\"" + names(list, "", " ") + "\", [](Vorl::Generic const*" +

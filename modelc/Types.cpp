@@ -154,6 +154,12 @@ bool isOnlyRead(Attribute const& attribute) {
   return role == Role::read || role == Role::fixed || (role == Role::plain && attribute.braces);
 }
 
+bool isToCome(Attribute const& attribute) {
+  auto const& held = attribute.held;
+  return attribute.role == Attribute::Role::plain && isObject(held.type) && !held.isRef &&
+         held.type.definition->isExtern && !held.type.definition->hasBody;
+}
+
 bool isKnown(TypeName const& type) { return type.definition || type.enumeration || !type.builtin.empty(); }
 
 bool isObject(TypeName const& type) {

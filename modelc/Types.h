@@ -28,6 +28,9 @@ bool isInput(Attribute const& attribute);
 /// Whether the holder of an entity or machine cannot write to it: it was given to be read, or is watched.
 bool isOnlyRead(Attribute const& attribute);
 
+/// Whether it is an object to be made here of which no more than its type's name is known yet.
+bool isToCome(Attribute const& attribute);
+
 // What a name means may be unknown. That is reported once, where it is written; to keep it at that, the
 // unknown passes for whatever is expected of it.
 

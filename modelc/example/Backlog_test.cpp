@@ -29,7 +29,7 @@ struct BacklogTest : testing::Test {
   }
 
   Vorl::ManualTime time{100.0};
-  Vorl::Ptr<Weeder> weeder = weederFactory(Vorl::activityManager().clock());
+  Vorl::Ptr<Weeder> weeder = weederFactory({.clock = Vorl::activityManager().clock()});
 };
 
 }  // namespace

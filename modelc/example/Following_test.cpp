@@ -41,7 +41,8 @@ struct Chance : Diary::NotifieeConst {
         gardener->bedIs(bed);
         break;
       case 2:
-        random() % 2 ? void(gardener = gardenerFactory(bed, diary)) : void(gardener->bedDel());
+        random() % 2 ? void(gardener = gardenerFactory({.bed = bed, .diary = diary}))
+                     : void(gardener->bedDel());
         break;
       case 3:
         if (plant) plant->leafDel(random() % 5);
@@ -60,7 +61,7 @@ struct Chance : Diary::NotifieeConst {
   int depth = 0;
   Ptr<Diary> diary = diaryFactory();
   Ptr<Bed> beds[2] = {bedFactory("north"), bedFactory("south")};
-  Ptr<Gardener> gardener = gardenerFactory(beds[0], diary);
+  Ptr<Gardener> gardener = gardenerFactory({.bed = beds[0], .diary = diary});
 };
 
 }  // namespace

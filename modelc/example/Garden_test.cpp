@@ -1,12 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "Garden/Bed.h"
-#include "Garden/Diary.h"
-#include "Garden/Gardener.h"
-#include "Garden/Tree.h"
 #include "Garden/TreeNotifiee.h"
-#include "Garden/Twin.h"
-#include "Garden/Wishes.h"
+#include "modelc/example/Garden.model.h"
 #include "vorl/ActivityConfig.h"
 
 namespace Garden {
@@ -106,6 +101,17 @@ TEST_F(GardenTest, childrenAreFoundOrMade) {
         "Reinstantiating the entity with name '' where constructor parameter attribute _size has a different "
         "value of 11 than the current value of 10 not allowed");
   }
+
+  // What is made anew takes the place of one that differs in anything, and only that very one can be
+  // withdrawn.
+  EXPECT_EQ(rose->leafIs(4, 10, 1999), leaf);
+  auto const fresh = rose->leafAnew(4, 10, 1999);
+  EXPECT_EQ(fresh->year(), 1999u);
+  EXPECT_EQ(rose->leafAnew(4, 10, 1999), fresh);
+  EXPECT_FALSE(rose->leafDel(leaf));
+  EXPECT_EQ(rose->leafDel(fresh), fresh);
+  EXPECT_FALSE(rose->leafDel(fresh));
+
   EXPECT_EQ(bed->plantDel("rose"), rose);
   EXPECT_FALSE(rose->parent());
   EXPECT_FALSE(bed->plantDel("rose"));
@@ -117,9 +123,18 @@ TEST_F(GardenTest, childrenAreFoundOrMade) {
   EXPECT_THROW(bed->guestIs(nullptr), Vorl::RangeException);
 }
 
+TEST_F(GardenTest, whatIsMissingReadsAsEmpty) {
+  Vorl::Ptr<Bed const> const none;
+  EXPECT_EQ(none->weather(), Weather::unknown);
+  EXPECT_EQ(none->plant("rose")->leaf(4)->color(), "");
+  EXPECT_FALSE(none->favourite()->isTall());
+  for (auto const& [name, plant] : none->plantIterator()) ADD_FAILURE() << name << plant;
+  EXPECT_EQ(Vorl::Ptr<Gardener const>()->twin("rose")->bed()->heat(), 0);
+}
+
 TEST_F(GardenTest, aMachineFollowsItsInputs) {
   auto const rose = bed->plantIs("rose");
-  auto gardener = gardenerFactory(bed, diary);
+  auto gardener = gardenerFactory({.bed = bed, .diary = diary});
   EXPECT_EQ(news(), "weather unknown;plants;rose height;rose initialized;initialized;");
 
   bed->weatherIs(Weather::sunny);
@@ -153,7 +168,7 @@ TEST_F(GardenTest, aMachineFollowsItsInputs) {
 }
 
 TEST_F(GardenTest, aMachineFollowsItsReferences) {
-  auto const gardener = gardenerFactory(nullptr, diary);
+  auto const gardener = gardenerFactory({.diary = diary});
   auto const rose = plantFactory("rose"), lily = plantFactory("lily");
   news();
   gardener->favouriteIs(rose);
@@ -176,7 +191,7 @@ TEST_F(GardenTest, copiesKeepTheirTargetEqual) {
   source->heightIs(5);
   source->wantsIs("sun", true);
   target->wantsIs("rain", true);
-  auto const gardener = gardenerFactory(bed, diary);
+  auto const gardener = gardenerFactory({.bed = bed, .diary = diary});
   auto const twin = gardener->twinIs(source, target, bed);
   auto const expectEqual = [&](Vorl::Ptr<Plant> const& plant) {
     EXPECT_EQ(target->height(), plant->height());
@@ -198,7 +213,12 @@ TEST_F(GardenTest, copiesKeepTheirTargetEqual) {
   EXPECT_EQ(gardener->twinIs(next, target, bed), twin);
   expectEqual(next);
   EXPECT_EQ(twin->states(), 1u);
-  EXPECT_THROW(gardener->twinIs(next, plantFactory("lily"), bed), Vorl::NameInUseException);
+  auto const lily = plantFactory("lily");
+  EXPECT_THROW(gardener->twinIs(next, lily, bed), Vorl::NameInUseException);
+  auto const fresh = gardener->twinAnew(next, lily, bed);
+  EXPECT_EQ(lily->height(), next->height());
+  EXPECT_FALSE(gardener->twinDel(twin));
+  EXPECT_EQ(gardener->twinDel(fresh), fresh);
 
   // A reference that copies write to is filled when it is set.
   bed->plantIs("lily")->heightIs(9);
@@ -212,7 +232,7 @@ TEST_F(GardenTest, calledByName) {
   garden.call("weatherIs", {{"weather", "rainy"}});
   EXPECT_EQ(garden.call("weather").as<Weather>(), Weather::rainy);
   auto const rose = garden.call("plantIs", {{"name", "rose"}}).as<Vorl::Ptr<Plant>>();
-  GenericIf(rose).call("leafIs", {{"size", 10}, {"number", 4}});
+  GenericIf(rose).call("leafIs", {{"size", 10}, {"number", 4}, {"year", 0}});
   EXPECT_EQ(rose->leaf(4)->size(), 10u);
 
   auto const refused = [&](auto const& call) {

@@ -130,7 +130,7 @@ TEST_F(NotificationTest, whatIsKeptAtItsEndStaysUsable) {
 
 TEST_F(NotificationTest, aHandlerMayReplaceItsOwnMachine) {
   auto const diary = diaryFactory();
-  auto gardener = gardenerFactory(bed, diary);
+  auto gardener = gardenerFactory({.bed = bed, .diary = diary});
   bed->plantIs("rose");
   auto const watcher = Vorl::create<Watcher>(bed);
   struct Ender : Diary::NotifieeConst {
@@ -152,7 +152,7 @@ TEST_F(NotificationTest, aHandlerMayReplaceItsOwnMachine) {
 
 TEST_F(NotificationTest, whatLeavesMeanwhileIsLeftAlone) {
   auto const diary = diaryFactory();
-  auto gardener = gardenerFactory(bed, diary);
+  auto gardener = gardenerFactory({.bed = bed, .diary = diary});
   struct Ender : Diary::NotifieeConst {
     void onText() override {
       for (auto const& [line, end] : ends) {
@@ -186,7 +186,7 @@ TEST_F(NotificationTest, whatLeavesMeanwhileIsLeftAlone) {
 
 TEST_F(NotificationTest, aReferenceEmptiedMeanwhileHearsNoMore) {
   auto const diary = diaryFactory();
-  auto const gardener = gardenerFactory(bed, diary);
+  auto const gardener = gardenerFactory({.bed = bed, .diary = diary});
   auto const rose = plantFactory("rose");
   struct Ender : Plant::NotifieeConst {
     void onHeight() override { gardener->favouriteIs(nullptr); }
@@ -203,7 +203,7 @@ TEST_F(NotificationTest, aReferenceEmptiedMeanwhileHearsNoMore) {
 
 TEST_F(NotificationTest, anEntryThatFailsStopsNoOther) {
   for (char const* name : {"lily", "thistle", "rose"}) bed->plantIs(name)->leafIs(1, 10);
-  auto const gardener = gardenerFactory(bed, diaryFactory());
+  auto const gardener = gardenerFactory({.bed = bed, .diary = diaryFactory()});
   EXPECT_EQ(gardener->plants(), 3u);
   EXPECT_TRUE(gardener->vorlPlant("thistle")->leaf(1));
   EXPECT_TRUE(gardener->diary()->text().ends_with("initialized;"));
@@ -219,7 +219,7 @@ TEST_F(NotificationTest, anEntryThatFailsStopsNoOther) {
 }
 
 TEST_F(NotificationTest, whatAMachineOwnsHasNoParent) {
-  auto const gardener = gardenerFactory(bed, diaryFactory());
+  auto const gardener = gardenerFactory({.bed = bed, .diary = diaryFactory()});
   EXPECT_EQ(gardener->hedgeIs("box")->fullName(), "/box");
 }
 

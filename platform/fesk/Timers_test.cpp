@@ -30,7 +30,7 @@ struct Sleeper : Clock::NotifieeConst {
 TEST(ReviewTimer, letsRunsFollowUntilTheirCreditsAreUsed) {
   Vorl::ManualTime time{100.0};
   auto const sleeper = Vorl::create<Sleeper<Vorl::Clock>>(Vorl::activityManager().clock());
-  auto const timer = reviewTimerFactory(sleeper);
+  auto const timer = reviewTimerFactory({.notifiee = sleeper});
   sleeper->next = [&] {
     EXPECT_FALSE(timer->reviewPending());
     timer->doUpdateNextReview();
@@ -50,7 +50,11 @@ TEST(ReviewTimer, letsRunsFollowUntilTheirCreditsAreUsed) {
 
 TEST(TimerWheel, wakesAtTheFirstTickAtOrAfterTheTime) {
   Vorl::ManualTime time{100.05};
-  auto const wheel = timerWheelFactory(nullptr, Vorl::activityManager().clock(), 100, 10, true, 8);
+  auto const wheel = timerWheelFactory({.systemClock = Vorl::activityManager().clock(),
+                                        .tickMsecs = 100,
+                                        .initialMaxTicks = 10,
+                                        .preserveOrder = true,
+                                        .defaultBucketSize = 8});
   auto const late = Vorl::create<Sleeper<TimerWheel>>(wheel), soon = Vorl::create<Sleeper<TimerWheel>>(wheel);
   auto const never = Vorl::create<Sleeper<TimerWheel>>(wheel);
   late->timeMinIs(360.52);

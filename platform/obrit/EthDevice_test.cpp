@@ -9,7 +9,7 @@
 namespace Obrit {
 
 TEST(EthDevPam, passesPacketsWhileEnabled) {
-  auto const pam = ethDevPamFactory("stp0");
+  auto const pam = ethDevPamFactory({.deviceName = "stp0"});
   try {
     pam->enabledIs(true);
     FAIL();

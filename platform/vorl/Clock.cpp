@@ -31,6 +31,11 @@ constinit VorlType const Clock::NotifieeConst::vorlType = {.name = "NotifieeCons
                                                            .base = &PtrInterface::vorlType,
                                                            .first = 130};
 
+Clock const& Clock::vorlMissing() {
+  static auto const& missing = *new Clock();
+  return missing;
+}
+
 Seconds Clock::time() const { return now(); }
 
 Seconds Clock::timeNext() const {

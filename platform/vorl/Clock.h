@@ -26,6 +26,7 @@ class Clock : public PtrInterface {
   VorlType const& fwkType() const override { return vorlType; }
   static VorlType const& _fwkType() { return vorlType; }
   static VorlType const vorlType;
+  static Clock const& vorlMissing();
 };
 
 /// Woken from the activities' run as it is, it needs no activity of its own.

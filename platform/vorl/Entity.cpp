@@ -8,6 +8,11 @@ constinit VorlType const Entity::vorlType = {.name = "Entity",
                                              .base = &PtrInterface::vorlType,
                                              .first = 258};
 
+Entity const& Entity::vorlMissing() {
+  static auto const& missing = *new Entity();
+  return missing;
+}
+
 String8 Entity::fullName() const { return (parent_ ? parent_->fullName() : String8()) + "/" + name_; }
 
 String8 valueToStrep(PtrInterface const* object) {

@@ -27,6 +27,7 @@ class Entity : public PtrInterface {
   VorlType const& fwkType() const override { return vorlType; }
   static VorlType const& _fwkType() { return vorlType; }
   static VorlType const vorlType;
+  static Entity const& vorlMissing();
 
  protected:
   explicit Entity(Name const& name = {}) : name_(name) {}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <iterator>
+#include <tuple>
 
 #include "vorl/Entity.h"
 #include "vorl/Table.h"
@@ -116,14 +117,30 @@ class Difference {
     asked_ = valueToStrep(asked);
     held_ = valueToStrep(held);
   }
+  /// Of an argument that may be left out.
+  template <class V>
+  void testOptional(V const& asked, V const& held) {
+    isOptional_ = isOptional_ || !(asked == held);
+  }
 
   explicit operator bool() const { return parameter_; }
+  bool isAny() const { return parameter_ || isOptional_; }
   [[noreturn]] void refuse(PtrInterface const& held) const;
 
  private:
   char const* parameter_ = nullptr;
+  bool isOptional_ = false;
   String8 asked_, held_;
 };
+
+/// Hands a held machine the entity that it is to serve, which comes first among its arguments. It follows
+/// that one at once.
+template <class T, class... Arguments>
+void serve(T& held, Arguments const&... arguments) {
+  if constexpr (std::is_base_of_v<PtrInterface::NotifieeConst, T>) {
+    held.notifierIs(std::get<0>(std::tie(arguments...)));
+  }
+}
 
 /// Entities stand below the entity that owns them. Those of a machine have no parent.
 void attach(PtrInterface& owner, Attribute const& attribute, Entity& child);
@@ -145,8 +162,10 @@ Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const
 template <class T, class... Arguments>
 Ptr<T> childIs(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field,
                Arguments const&... arguments) {
-  // Asked for with another source it follows that one at once, which may empty the field.
-  if (auto const held = field; held && !held->vorlDifference(arguments...)) return held;
+  if (auto const held = field) {
+    serve(*held, arguments...);  // which may empty the field
+    if (!held->vorlDifference(arguments...)) return held;
+  }
   auto const child = newChild<T>(owner, attribute, arguments...);
   if (field && std::is_base_of_v<Entity, T>) detach(*field);
   field = child;
@@ -178,6 +197,7 @@ template <class T, class K, class... Arguments>
 Ptr<T> childrenIs(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
                   Arguments const&... arguments) {
   if (auto const held = valuesGet(children, key)) {
+    serve(*held, arguments...);
     if (auto const difference = held->vorlDifference(arguments...)) difference.refuse(*held);
     return held;
   }
@@ -194,6 +214,12 @@ Ptr<T> childrenDel(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr
   detach(*removed);
   owner.vorlNotify(attribute, &key);
   return removed;
+}
+
+/// Removes an object that was made from other arguments than these.
+template <class T, class Del, class... Arguments>
+void giveWay(Ptr<T> const& held, Del const& del, Arguments const&... arguments) {
+  if (held && held->vorlDifference(arguments...).isAny()) del();
 }
 
 // Watchers: of inputs, of references, and of every entry of a collection

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <type_traits>
 #include <utility>
@@ -14,6 +15,9 @@ class VorlType;
 struct Attribute;
 
 /// Counts a reference to an object. Compared by identity. T may be incomplete until it is looked at.
+///
+/// Through a Ptr<T const>, null reads as an empty object: an entity without entries, a machine without
+/// inputs. Writing through null is an error.
 template <class T>
 class Ptr {
  public:
@@ -31,8 +35,16 @@ class Ptr {
     return *this;
   }
 
-  T* operator->() const { return get(); }
-  T& operator*() const { return *get(); }
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    if constexpr (requires {
+                    { T::vorlMissing() } -> std::same_as<T&>;
+                  }) {
+      if (!object_) [[unlikely]]
+        return T::vorlMissing();
+    }
+    return *get();
+  }
   T* get() const { return static_cast<T*>(const_cast<PtrInterface*>(object_)); }
   explicit operator bool() const { return object_; }
 
@@ -192,6 +204,12 @@ class Weak {
 
   PtrInterface::Anchor* anchor_ = nullptr;
 };
+
+/// The same object, only to be read.
+template <class T>
+Ptr<T const> reading(Ptr<T> const& object) {
+  return object;
+}
 
 /// The pointer itself; null raises what a missing required object raises.
 template <class T>
