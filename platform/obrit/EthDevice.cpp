@@ -11,16 +11,16 @@ using Vorl::String8;
 
 namespace {
 
-std::map<String8, EthDevice*> devices;
+std::map<std::pair<Vorl::ActivityConfig const*, String8>, EthDevice*> devices;
 
 }  // namespace
 
-EthDevice::EthDevice(String8 name) : name_(std::move(name)) { devices[name_] = this; }
+EthDevice::EthDevice(String8 const& name) : place_(&Vorl::activityManager(), name) { devices[place_] = this; }
 
-EthDevice::~EthDevice() { devices.erase(name_); }
+EthDevice::~EthDevice() { devices.erase(place_); }
 
 EthDevice* EthDevice::find(String8 const& name) {
-  auto const found = devices.find(name);
+  auto const found = devices.find({&Vorl::activityManager(), name});
   return found == devices.end() ? nullptr : found->second;
 }
 

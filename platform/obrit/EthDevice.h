@@ -2,21 +2,22 @@
 
 #include <vector>
 
-#include "vorl/Ptr.h"
+#include "vorl/ActivityConfig.h"
 #include "vorl/String8.h"
 
 namespace Obrit {
 
 class EthDevPam;
 
-/// Stands for a network device of the kernel, which is there as long as this.
+/// Stands for a network device of the kernel, which is there as long as this. It belongs to the process whose
+/// activities run when it is made: two switches in one test have devices of one name.
 class EthDevice {
  public:
-  explicit EthDevice(Vorl::String8 name);
+  explicit EthDevice(Vorl::String8 const& name);
   EthDevice(EthDevice const&) = delete;
   ~EthDevice();
 
-  /// Null when there is none of that name.
+  /// Null when the process has none of that name.
   static EthDevice* find(Vorl::String8 const& name);
 
   /// A packet comes in, for whoever has access.
@@ -27,7 +28,7 @@ class EthDevice {
  private:
   friend EthDevPam;
 
-  Vorl::String8 name_;
+  std::pair<Vorl::ActivityConfig const*, Vorl::String8> const place_;
   std::vector<Vorl::Weak<EthDevPam>> accesses_;
   std::vector<Vorl::String8> sent_;
 };

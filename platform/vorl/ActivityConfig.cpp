@@ -26,9 +26,24 @@ void ActivityConfig::run() {
 
 Seconds ActivityConfig::timeNext() const { return changes_.empty() ? clock_->timeNext() : now(); }
 
-ActivityConfig& activityManager() {
-  static auto& manager = *new Ptr<ActivityConfig>(create<ActivityConfig>());  // outlives everyone who waits
-  return *manager;
+namespace {
+
+struct Managers {
+  Ptr<ActivityConfig> const own = create<ActivityConfig>();
+  Ptr<ActivityConfig> current = own;
+};
+
+Managers& managers() {
+  static auto& managers = *new Managers;  // outlives everyone who waits
+  return managers;
+}
+
+}  // namespace
+
+ActivityConfig& activityManager() { return *managers().current; }
+
+void activityManagerIs(Ptr<ActivityConfig> const& manager) {
+  managers().current = manager ? manager : managers().own;
 }
 
 }  // namespace Vorl

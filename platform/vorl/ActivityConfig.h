@@ -40,5 +40,8 @@ class ActivityConfig : public PtrInterface {
 
 /// The activity of everyone who is not handed one.
 ActivityConfig& activityManager();
+/// Takes the place of the process's own, which null gives back. A test that stands for several processes has
+/// one for each, and says so whenever it goes on with another.
+void activityManagerIs(Ptr<ActivityConfig> const& manager);
 
 }  // namespace Vorl
