@@ -236,7 +236,7 @@ void Pair::change(int own) {
       [&] { time.runUntil(time.now() + 1); },
   };
   changes[upTo(std::size(changes)) - 1]();
-  copiers[own].copy(upTo(Copier::trees) - 1);
+  if (upTo(3) == 1) copiers[own].copy(upTo(Copier::trees) - 1);
 }
 
 /// Ends with one port-channel for each MLAG id, and lets everybody act on what there is.
