@@ -22,22 +22,24 @@ String8 bare(String8 text) {
   return text;
 }
 
+/// What a reference to an object tells: its name or the first of the values that it was made with.
 String8 keyOf(PtrInterface& object) {
   String8 key;
   object.fwkType().forEachAttribute([&](Attribute const& attribute) {
     if (attribute.kind != Attribute::Kind::fixed || !key.empty()) return;
-    key = attribute.value->text(attribute.field(object));
+    key = bare(attribute.value->text(attribute.field(object)));
   });
   bool const isNamed = object.fwkType().isA(Entity::vorlType) && !static_cast<Entity&>(object).name().empty();
   return isNamed ? static_cast<Entity&>(object).name() : key;
 }
 
-void add(Contents& contents, String8 const& place, PtrInterface& object) {
-  String8 const ownKey = keyOf(object);
+/// Adds the members of an object. The key that it stands under is told by its place.
+void add(Contents& contents, String8 const& place, String8 const& ownKey, PtrInterface& object) {
   auto const addMember = [&](Attribute const& attribute) {
     if (!attribute.walk) return;
     auto const addEntry = [&](void const* key, void const* value, PtrInterface* held) {
-      auto const at = place + attribute.name + (key ? "[" + attribute.key->text(key) + "]" : "");
+      auto const keyText = key ? bare(attribute.key->text(key)) : String8();
+      auto const at = place + attribute.name + (key ? "[" + keyText + "]" : "");
       if (!held) {
         auto const text = bare(attribute.value->text(value));
         bool const isImplied = attribute.kind == Attribute::Kind::fixed && text == ownKey;
@@ -45,7 +47,7 @@ void add(Contents& contents, String8 const& place, PtrInterface& object) {
         if (!isImplied && !isAbsent) contents[at] = text;
       } else if (attribute.isOwner()) {
         contents[at] = "";
-        add(contents, at + ".", *held);
+        add(contents, at + ".", keyText, *held);
       } else {
         contents[at] = keyOf(*held);
       }
@@ -59,7 +61,8 @@ void add(Contents& contents, String8 const& place, PtrInterface& object) {
 
 Contents contentsOf(Ptr<PtrInterface const> const& object) {
   Contents contents;
-  if (object) add(contents, "", const_cast<PtrInterface&>(*object));
+  auto* const top = const_cast<PtrInterface*>(object.get());
+  if (top) add(contents, "", keyOf(*top), *top);
   return contents;
 }
 
