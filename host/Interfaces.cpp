@@ -48,6 +48,15 @@ void Interfaces::addPort(IntfId port) {
   status->forwardingModelIs(Interface::IntfForwardingModel::bridged);
   statuses_->intfStatusIs(status);
   linkIs(port, false);
+  if (auto const member = memberConfigs_->phyIntf(port)) {
+    lagStatuses_->intfStatus(member->lag()->intfId())->memberIs(status);
+  }
+}
+
+void Interfaces::removePort(IntfId port) {
+  lagIs(port, {});
+  statuses_->intfStatusDel(port);
+  configs_->intfConfigDel(port);
 }
 
 void Interfaces::linkIs(IntfId port, bool isUp) {

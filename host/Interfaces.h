@@ -25,9 +25,11 @@ class Interfaces {
 
   explicit Interfaces(Switch& on);
 
+  /// One that is there is made anew, and stays in its port-channel.
   void addPort(IntfId port);
+  void removePort(IntfId port);
   void linkIs(IntfId port, bool isUp);
-  /// The port-channel that a port is a member of; none takes it out.
+  /// The port-channel that a port is a member of, which may be the peer link; none takes it out.
   void lagIs(IntfId port, IntfId lag);
 
   void addLag(IntfId lag);

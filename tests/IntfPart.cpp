@@ -26,6 +26,9 @@ void apply(Setup const& setup, Switch& on) {
   for (auto const& [lag, config] : on.local<Interface::EthLagIntfConfigDir>()->intfConfigIterator()) {
     if (lag != Interfaces::peerLink() && !setup.lags.contains(lag.stringValue())) interfaces.removeLag(lag);
   }
+  for (auto const* name : portNames) {
+    if (!setup.ports.contains(name)) interfaces.removePort(String8(name));
+  }
   for (auto const& [name, lag] : setup.lags) {
     if (!known->intfConfig(name)) interfaces.addLag(name);
     interfaces.enabledIs(name, lag.isEnabled);
@@ -46,6 +49,10 @@ std::vector<Change> const changes = {
     },
     [](Setup& setup, Random& random) { setup.ports[random.oneOf(portNames)].lag = ""; },
     [](Setup& setup, Random& random) {
+      setup.ports[random.oneOf(portNames)].lag = Interfaces::peerLink().stringValue();
+    },
+    [](Setup& setup, Random& random) { setup.ports.erase(random.oneOf(portNames)); },
+    [](Setup& setup, Random& random) {
       String8 const lag = random.oneOf(lagNames);
       setup.lags.erase(lag);
       for (auto& [name, port] : setup.ports) {
@@ -63,6 +70,11 @@ void removeLag(Switch& on, Random& random) {
   String8 const lag = random.oneOf(lagNames);
   if (on.local<Interface::EthIntfConfigDir>()->intfConfig(lag)) on.interfaces().removeLag(lag);
 }
+
+void removePort(Switch& on, Random& random) { on.interfaces().removePort(String8(random.oneOf(portNames))); }
+
+/// A port gets another status, but never leaves its port-channel.
+void replacePort(Switch& on, Random& random) { on.interfaces().addPort(String8(random.oneOf(portNames))); }
 
 /// Leaves each MLAG id to one port-channel.
 void correct(Setup& mine, Setup const&, Random& random) {
@@ -142,7 +154,7 @@ Part const part = {
     .begin = begin,
     .apply = apply,
     .changes = changes,
-    .removals = {removeLag},
+    .removals = {removeLag, removePort, replacePort},
     .correct = correct,
     .expected =
         {

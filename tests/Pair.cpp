@@ -1,12 +1,18 @@
 #include "tests/Pair.h"
 
+#include <algorithm>
+
 #include "vorl/Now.h"
+#include "vorl/Trace.h"
 
 namespace Host {
 
 namespace {
 
-constexpr Vorl::Seconds turn = 0.05;
+/// A switch takes a turn as often as this, and less often while there is nothing to do.
+constexpr Vorl::Seconds turn = 0.05, longestTurn = 1.0;
+
+int speaker = 0;
 
 }  // namespace
 
@@ -19,18 +25,37 @@ Pair::Pair() {
   }
 }
 
-Pair::~Pair() { Vorl::utcNowSourceIs({}); }
+Pair::~Pair() {
+  for (int const side : {0, 1}) remove(side);
+  Vorl::activityManagerIs(nullptr);
+  Vorl::utcNowSourceIs({});
+}
+
+Switch& Pair::operator[](int side) {
+  enter(side);
+  return *sides_[side].on;
+}
+
+void Pair::enter(int side) {
+  speaker = side;
+  Vorl::activityManagerIs(sides_[side].activities);
+}
+
+void Pair::tell(Vorl::String8 const& name, int level, Vorl::String8 const& text) {
+  Vorl::writeLine("switch " + std::to_string(speaker) + " " + name, level, text);
+}
 
 void Pair::apply(int side) {
   for (auto const& [subsystem, part] : Share<Part>::all()) {
-    if (part.apply) part.apply(sides_[side].setup, *sides_[side].on);
+    if (part.apply) part.apply(setup(side), (*this)[side]);
   }
 }
 
 void Pair::replace(int side) {
-  auto& [setup, on, agents] = sides_[side];
-  agents.clear();
-  on.reset();
+  remove(side);
+  auto& [setup, activities, on, agents] = sides_[side];
+  activities = Vorl::create<Vorl::ActivityConfig>();
+  enter(side);
   on = std::make_unique<Switch>(Obrit::EthAddr(setup.address), setup.mlagVersion);
   for (auto const& [subsystem, part] : Share<Part>::all()) {
     if (part.agent) agents.push_back(part.agent(*on));
@@ -38,21 +63,35 @@ void Pair::replace(int side) {
   apply(side);
 }
 
+void Pair::remove(int side) {
+  enter(side);
+  sides_[side].agents.clear();
+  sides_[side].on.reset();
+}
+
 void Pair::join() {
   link_ = {};
-  for (int const side : {0, 1}) sides_[side].on->connectionIs(link_.end(side));
+  for (int const side : {0, 1}) (*this)[side].connectionIs(link_.end(side));
 }
 
 void Pair::cut() { link_.cut(); }
 
 void Pair::run(Vorl::Seconds duration) {
-  for (auto const end = time_.now() + duration; time_.now() < end;) {
-    time_.runUntil(time_.now() + turn);
-    for (auto const& side : sides_) side.on->run();
-    for (int const side : {0, 1}) {
-      for (auto const& agent : sides_[side].agents) agent(sides_[side].setup, sides_[1 - side].setup);
-    }
+  auto pause = turn;
+  for (auto const end = now() + duration; now() < end;) {
+    auto const wakeUp = std::min(sides_[0].activities->timeNext(), sides_[1].activities->timeNext());
+    bool const isBusy = !link_.isIdle() || wakeUp <= now() + turn;
+    pause = isBusy ? turn : std::min(2 * pause, longestTurn);
+    time_.nowIs(std::min({end, now() + pause, std::max(wakeUp, now() + turn)}));
+    for (int const side : {0, 1}) takeTurn(side);
   }
+}
+
+void Pair::takeTurn(int side) {
+  auto& on = (*this)[side];
+  time_.runUntil(now());
+  on.run();
+  for (auto const& agent : sides_[side].agents) agent(setup(side), setup(1 - side));
 }
 
 }  // namespace Host

@@ -14,7 +14,11 @@ class Pair {
   Pair();
   ~Pair();
 
-  Switch& operator[](int side) { return *sides_[side].on; }
+  /// Whatever is done next happens on that switch.
+  Switch& operator[](int side);
+  /// Writes a line of a trace or a log, with the switch that speaks.
+  static void tell(Vorl::String8 const& name, int level, Vorl::String8 const& text);
+
   /// What is changed here is there once it is applied.
   Setup& setup(int side) { return sides_[side].setup; }
   void apply(int side);
@@ -31,11 +35,17 @@ class Pair {
   void run(Vorl::Seconds duration = 1.0);
 
  private:
+  /// Each is a process of its own.
   struct Side {
     Setup setup;
+    Vorl::Ptr<Vorl::ActivityConfig> activities;
     std::unique_ptr<Switch> on;
     std::vector<Part::Agent> agents;
   };
+
+  void enter(int side);
+  void remove(int side);
+  void takeTurn(int side);
 
   Vorl::ManualTime time_;
   Side sides_[2];

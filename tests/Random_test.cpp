@@ -228,25 +228,29 @@ U32 setting(char const* name, U32 otherwise) {
 
 }  // namespace
 
-/// Every part tries its share of the seeds, so that they run side by side.
+/// Every share of the seeds is a test, so that they run side by side.
 struct RandomTest : testing::TestWithParam<U32> {
-  static constexpr U32 parts = 4;
+  static constexpr U32 shares = 8;
 
   RandomTest() {
-    if (!only) Vorl::LogHandle::targetIs([](auto const&...) {});
+    Vorl::TraceHandle::targetIs(Pair::tell);
+    Vorl::LogHandle::targetIs(only ? Vorl::LineTarget(Pair::tell) : [](auto const&...) {});
     Switch::loadAgent();
     if (char const* const facility = std::getenv("PAIR_TRACE")) {
       EXPECT_TRUE(Vorl::TraceHandle::levelIs(facility, 9)) << "no facility " << facility;
     }
   }
-  ~RandomTest() override { Vorl::LogHandle::targetIs({}); }
+  ~RandomTest() override {
+    Vorl::TraceHandle::targetIs({});
+    Vorl::LogHandle::targetIs({});
+  }
 
   U32 const only = setting("PAIR_SEED", 0);
 };
 
 TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
   U32 const last = only ? only : setting("PAIR_SEEDS", 200);
-  for (U32 seed = 1 + GetParam(); seed <= last; seed += parts) {
+  for (U32 seed = 1 + GetParam(); seed <= last; seed += shares) {
     if (seed < only) continue;
     Story story(seed);
     for (int event = 0; event < 60; ++event) {
@@ -265,6 +269,6 @@ TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomTest, testing::Range(0u, RandomTest::parts));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomTest, testing::Range(0u, RandomTest::shares));
 
 }  // namespace Host

@@ -43,6 +43,10 @@ void MemoryLink::capacityIs(int side, std::size_t capacity) { ways_->from[side].
 
 void MemoryLink::arrivingIs(int side, std::size_t arriving) { ways_->from[side].arriving = arriving; }
 
+bool MemoryLink::isIdle() const {
+  return std::ranges::all_of(ways_->from, [](Way const& way) { return way.bytes.empty() || !way.arriving; });
+}
+
 void MemoryLink::cut() { ways_->isCut = true; }
 
 }  // namespace Vorl::NboAttrLog

@@ -21,6 +21,8 @@ class MemoryLink {
   void capacityIs(int side, std::size_t capacity);
   /// How many more bytes of one side arrive. What is held back arrives once this is raised.
   void arrivingIs(int side, std::size_t arriving);
+  /// Whether nothing is under way that arrives by itself.
+  bool isIdle() const;
   /// Both sides lose the connection, and what is under way is gone.
   void cut();
 
