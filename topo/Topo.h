@@ -1,0 +1,4 @@
+#pragma once
+
+#include "intf/Enumerations.h"
+#include "intf/IntfNames.h"
