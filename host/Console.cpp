@@ -28,7 +28,7 @@ bool Console::run(String8 const& line) {
   } else if (command == "await" && words >> first >> second) {
     return isMlag(first, second);
   } else if (!command.empty()) {
-    throw std::invalid_argument("no such command: " + line);
+    throw std::invalid_argument("no such command");
   }
   return true;
 }

@@ -39,19 +39,20 @@ PeerSocket::PeerSocket(U16 port) : port_(port) {
 }
 
 PeerSocket::~PeerSocket() {
-  if (listener_ >= 0) close(listener_);
+  if (isListening()) close(listener_);
 }
 
 std::unique_ptr<Vorl::NboAttrLog::Connection> PeerSocket::connection() const {
-  int const connected = listener_ >= 0 ? accept(listener_, nullptr, nullptr) : call();
+  int const connected = isListening() ? accept(listener_, nullptr, nullptr) : call();
   if (connected < 0) return {};
   return std::make_unique<Vorl::NboAttrLog::SocketConnection>(connected, "tcp:" + std::to_string(port_));
 }
 
 int PeerSocket::call() const {
-  int const calling = needed(socket(AF_INET, SOCK_STREAM, 0));
+  int const calling = needed(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0));
   auto const address = loopback(port_);
-  if (connect(calling, reinterpret_cast<sockaddr const*>(&address), sizeof address) == 0) return calling;
+  bool const isReached = connect(calling, reinterpret_cast<sockaddr const*>(&address), sizeof address) == 0;
+  if (isReached || errno == EINPROGRESS) return calling;
   close(calling);
   return -1;
 }

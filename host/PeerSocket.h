@@ -14,7 +14,8 @@ class PeerSocket {
   ~PeerSocket();
 
   U16 port() const { return port_; }
-  /// A new connection, if there is one by now.
+  bool isListening() const { return listener_ >= 0; }
+  /// A new connection, if there is one by now. It may still have to reach the peer.
   std::unique_ptr<Vorl::NboAttrLog::Connection> connection() const;
 
  private:

@@ -1,5 +1,5 @@
 // A switch in a process of its own. It takes commands from the standard input, a line each, and ends the
-// answer to each with a line of one dot.
+// answer to each with a line of one dot, or of a question mark when it says what is wrong.
 //
 //   mlag-host ADDRESS         waits for the peer's call, and says first at which port
 //   mlag-host ADDRESS PORT    calls the peer there
@@ -67,7 +67,10 @@ class Process {
   }
 
   void connect() {
-    if (!isPeerWanted_ || switch_.stream().isConnected()) return;
+    auto const& stream = switch_.stream();
+    // Whoever calls and says nothing gives way to the next.
+    bool const isTaken = peer_.isListening() ? stream.isMounted() : stream.isConnected();
+    if (!isPeerWanted_ || isTaken) return;
     auto connection = peer_.connection();
     if (!connection) return;
     socket_ = connection->socketId();
@@ -77,13 +80,19 @@ class Process {
   void answer() {
     while (!isAnswered()) {
       auto const line = input_.substr(0, input_.find('\n'));
-      if (!console_.run(line)) {
-        if (Vorl::now() > answered_ + patience) throw std::runtime_error("waited in vain: " + line);
-        return;
+      char const* end = ".";
+      try {
+        if (!console_.run(line)) {
+          if (Vorl::now() < answered_ + patience) return;
+          throw std::runtime_error("waited in vain");
+        }
+      } catch (std::exception const& exception) {
+        std::cout << exception.what() << "\n";
+        end = "?";
       }
       input_.erase(0, line.size() + 1);
       answered_ = Vorl::now();
-      std::cout << "." << std::endl;
+      std::cout << end << std::endl;
     }
     answered_ = Vorl::now();
   }
