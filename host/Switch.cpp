@@ -106,6 +106,7 @@ Switch::Object Switch::published(String8 const& type, String8 const& place) {
 
 Switch::Object Switch::mounted(String8 const& type, String8 const& place) const {
   if (place.empty()) return mounted(type, type);
+  if (!published_.contains(place)) throw std::logic_error("no switch publishes " + place);
   auto const [directory, name] = split(place);
   if (directory.empty()) return objectAt(peerRoot_, name, type);
   return objectAt(static_cast<Vorl::Dir*>(objectAt(peerRoot_, directory, "Vorl::Dir").get()), name, type);
@@ -136,8 +137,10 @@ void Switch::follow(Call const& call) {
     Vorl::Arguments arguments;
     for (auto const& [name, source] : call.arguments) arguments.emplace_back(name, source.get(*this));
     auto const dot = call.member.find('.');
-    auto const object = dot == String8::npos ? call.of.get(*this) : slot(call.member.substr(0, dot));
-    GenericIf(object.as<Object>()).call(call.member.substr(dot + 1), arguments);
+    auto const holder = dot == String8::npos ? call.of.get(*this) : slot(call.member.substr(0, dot));
+    auto const object = holder.as<Object>();
+    if (!object) throw std::logic_error("nothing is there");
+    GenericIf(object).call(call.member.substr(dot + 1), arguments);
   } catch (std::exception const& exception) {
     crash();
     throw std::logic_error("host policy, " + call.member + ": " + exception.what());

@@ -2,7 +2,7 @@
 // between them stalls or breaks at any byte, one of them starts anew or is replaced, an agent ends or
 // crashes. Once all is quiet, each holds what follows from both setups, and so it does once it is alone.
 //
-//   PAIR_SEEDS=10000 pair_test     tries that many seeds
+//   PAIR_SEEDS=10000 pair_test     tries that many seeds; ctest -j8 -R Seeds does it on as many cores
 //   PAIR_SEED=7 pair_test          repeats one, and tells what the switches log
 //   PAIR_TRACE=MlagAgentLag        has one trace facility of the agent tell what it does
 
@@ -45,10 +45,13 @@ class Story {
  public:
   explicit Story(U32 seed) : random_(seed) {
     for (auto const& [subsystem, part] : parts_) {
-      changes_.insert(changes_.end(), part.changes.begin(), part.changes.end());
-      removals_.insert(removals_.end(), part.removals.begin(), part.removals.end());
       rounds_ = std::max(rounds_, part.rounds.size());
       quiet_ = std::max(quiet_, part.quiet);
+      hold_ = std::max(hold_, part.hold);
+      // A story is about some subsystems: then enough happens to each.
+      if (subsystem != Subsystem::intf && random_.byChance()) continue;
+      changes_.insert(changes_.end(), part.changes.begin(), part.changes.end());
+      removals_.insert(removals_.end(), part.removals.begin(), part.removals.end());
     }
     for (int const side : {0, 1}) {
       auto& setup = pair_.setup(side);
@@ -142,6 +145,9 @@ class Story {
       correct(side, peers[side]);
       compareAlone(side);
     }
+    if (!hold_) return;
+    pair_.run(hold_);
+    for (int const side : {0, 1}) compareAlone(side);
   }
 
   /// The agents leave nothing of each other, nor for each other.
@@ -210,13 +216,12 @@ class Story {
     pair_.apply(side);
   }
 
+  Random random_;
   std::multimap<Subsystem, Part> const& parts_ = Share<Part>::all();
   std::vector<void (*)(Setup&, Random&)> changes_;
   std::vector<void (*)(Switch&, Random&)> removals_;
   std::size_t rounds_ = 0;
-  Vorl::Seconds quiet_ = 0;
-
-  Random random_;
+  Vorl::Seconds quiet_ = 0, hold_ = 0;
   Pair pair_;
   bool isJoinedAnew_ = false;
 };
