@@ -20,7 +20,8 @@ String8 entryOf(char const* member, String8 const& key) { return String8(member)
 Expected::Trim without(std::vector<String8> const& names) {
   return [=](Vorl::Contents& found, Setup const&, Setup const&) {
     for (auto const& name : names) {
-      std::erase_if(found, [&](auto const& line) { return line.first.ends_with("." + name); });
+      std::erase_if(found,
+                    [&](auto const& line) { return line.first == name || line.first.ends_with("." + name); });
       for (auto& [place, text] : found) erase(text, name);
     }
   };

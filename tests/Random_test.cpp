@@ -162,7 +162,10 @@ class Story {
       }
       for (auto const& [place, tree] : pair_[side].published()) {
         if (place == "Host::Greeting") continue;
-        EXPECT_TRUE(isSame(Vorl::contentsOf(tree), {})) << place << " in the end";
+        // A single value stays: the next agent starts with its own.
+        auto left = Vorl::contentsOf(tree);
+        std::erase_if(left, [](auto const& line) { return line.first.find('[') == String8::npos; });
+        EXPECT_TRUE(isSame(left, {})) << place << " in the end";
       }
     }
   }
