@@ -10,7 +10,8 @@ enum class Subsystem { agent, intf, lag, bridging, hostTable, topo, igmp, stpSta
 /// What a subsystem adds to something that all have a share in. It stands in a file of its own, which is
 /// mentioned nowhere else:
 ///
-///   Share<Policy> const share(Subsystem::lag, {…});
+///   Policy const policy = {…};
+///   Share<Policy> const share(Subsystem::lag, policy);
 template <class T>
 class Share {
  public:

@@ -9,14 +9,64 @@ namespace Host {
 
 namespace {
 
-Vorl::String8 role(Switch& on) {
+using Vorl::String8;
+
+String8 role(Switch& on) {
   auto const status = on.local<Mlag::Status>();
   auto const mount = Vorl::GenericIf(on.slot("mountStatus").as<Switch::Object>()).call("mountState");
-  return stringValue(status->mlagState()) + (status->failover() ? " alone, " : ", ") +
-         mount.as<Vorl::String8>();
+  return stringValue(status->mlagState()) + (status->failover() ? " alone, " : ", ") + mount.as<String8>();
 }
 
+/// Which moments of the host's policy the switches go through that a test looks at.
+std::map<Switch*, String8> moments;
+
+Policy noting() {
+  using enum When;
+  Policy policy;
+  for (auto const& [when, name] : std::map<When, String8>{{mount, "mount"},
+                                                          {joined, "joined"},
+                                                          {loss, "loss"},
+                                                          {primaryGivenUp, "primary given up"},
+                                                          {secondaryGivenUp, "secondary given up"},
+                                                          {primaryTaken, "primary taken"},
+                                                          {secondaryTaken, "secondary taken"}}) {
+    auto const note = [name = name](Switch& on) {
+      auto const passed = moments.find(&on);
+      if (passed != moments.end()) passed->second += name + "; ";
+      return on.root();
+    };
+    policy.push_back({when, "runMode", {}, Source(name, note)});
+  }
+  return policy;
+}
+Share<Policy> const share(Subsystem::agent, noting());
+
 }  // namespace
+
+/// After a crash the status still names a role, but the new agent has none.
+TEST(PairTest, aRoleIsGivenUpBeforeTheOtherIsTaken) {
+  Pair pair;
+  auto const passed = [&](int side) { return std::exchange(moments[&pair[side]], {}); };
+  passed(0), passed(1);
+  pair.join();
+  pair.run();
+  EXPECT_EQ(passed(0), "mount; joined; primary taken; ");
+  EXPECT_EQ(passed(1), "mount; joined; secondary taken; ");
+  pair.cut();
+  pair.run();
+  EXPECT_EQ(passed(0), "loss; ");
+  EXPECT_EQ(passed(1), "secondary given up; loss; primary taken; ");
+  pair.join();
+  pair.run();
+  EXPECT_EQ(passed(0), "mount; joined; ");
+  EXPECT_EQ(passed(1), "mount; primary given up; joined; secondary taken; ");
+  pair[1].crash();
+  pair[1].enabledIs(true);
+  pair.join();
+  pair.run();
+  EXPECT_EQ(passed(1), "mount; joined; secondary taken; ");
+  moments.clear();
+}
 
 TEST(PairTest, oneLeadsUntilItIsAlone) {
   Pair pair;

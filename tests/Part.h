@@ -31,7 +31,7 @@ Vorl::String8 entryOf(char const* member, Vorl::String8 const& key);
 Expected::Trim without(std::vector<Vorl::String8> const& names);
 
 /// What happens around the machines of a subsystem while two switches live through a story, and what must
-/// come of it. It stands in a file of its own: Share<Part> const share(Subsystem::lag, {…});
+/// come of it: its share in the random pair.
 struct Part {
   /// How both switches are set up in the beginning.
   void (*begin)(Setup& setup, int side) = nullptr;

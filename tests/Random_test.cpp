@@ -77,7 +77,8 @@ class Story {
         [&] { pair_.replace(0), pair_.replace(1); },
         [&] {
           setup.address = random_.oneOf(addresses[side]);
-          setup.mlagVersion = 1 + random_.below(Switch::newestVersion);
+          setup.mlagVersion =
+              Switch::newestVersion - (random_.below(3) ? 0 : random_.below(Switch::newestVersion));
           alter(setup);
           pair_.replace(side);
         },
@@ -102,29 +103,18 @@ class Story {
       correct(side, pair_.setup(1 - side));
       pair_.link().arrivingIs(side, Vorl::NboAttrLog::MemoryLink::unlimited);
     }
-    pair_.run(quiet_);
-    if (!pair_[0].stream().isConnected() || !pair_[1].stream().isConnected()) joinAnew();
+    pair_.run();  // a connection that was cut is noticed then
+    bool const isConnected = pair_[0].stream().isConnected() && pair_[1].stream().isConnected();
+    isConnected ? compare() : joinAnew();
   }
 
   void joinAnew() {
     pair_.join();
-    pair_.run(quiet_);
     isJoinedAnew_ = true;
+    compare();
   }
-
-  void compare() {
-    goRounds();
-    for (int const side : {0, 1}) {
-      for (auto const& [place, tree] : pair_[side].published()) {
-        auto const copy = pair_[1 - side].mounted(tree->fwkType().qualifiedName, place);
-        EXPECT_TRUE(isSame(Vorl::contentsOf(copy), Vorl::contentsOf(tree))) << place;
-      }
-      compare(side, pair_.setup(1 - side));
-    }
-  }
-
   /// Each switch goes on with what it knows of the other one.
-  void part() {
+  void separate() {
     Setup peers[] = {pair_.setup(1), pair_.setup(0)};
     for (int const side : {0, 1}) {
       peers[side].isAway = true;
@@ -133,8 +123,7 @@ class Story {
     }
     auto const start = pair_.now();
     auto const compareAlone = [&](int side) {
-      pair_.run(quiet_);
-      goRounds();
+      becomeQuiet();
       peers[side].awayFor = pair_.now() - start;
       compare(side, peers[side]);
     };
@@ -150,9 +139,13 @@ class Story {
     for (int const side : {0, 1}) compareAlone(side);
   }
 
-  /// The agents leave nothing of each other, nor for each other.
+  /// The agents leave nothing of each other, nor for each other, not even when a former one crashed.
   void end() {
     for (int const side : {0, 1}) {
+      if (random_.byChance()) {
+        pair_[side].crash();
+        pair_[side].enabledIs(true);
+      }
       pair_[side].enabledIs(false);
       for (auto const& [subsystem, part] : parts_) {
         for (auto const& expected : part.expected) {
@@ -171,7 +164,8 @@ class Story {
   }
 
  private:
-  void goRounds() {
+  void becomeQuiet() {
+    pair_.run(quiet_);
     for (std::size_t round = 0; round < rounds_; ++round) {
       for (int const side : {0, 1}) {
         for (auto const& [subsystem, part] : parts_) {
@@ -180,6 +174,17 @@ class Story {
         pair_.apply(side);
       }
       pair_.run(quiet_);
+    }
+  }
+
+  void compare() {
+    becomeQuiet();
+    for (int const side : {0, 1}) {
+      for (auto const& [place, tree] : pair_[side].published()) {
+        auto const copy = pair_[1 - side].mounted(tree->fwkType().qualifiedName, place);
+        EXPECT_TRUE(isSame(Vorl::contentsOf(copy), Vorl::contentsOf(tree))) << place << " from " << side;
+      }
+      compare(side, pair_.setup(1 - side));
     }
   }
 
@@ -265,15 +270,15 @@ TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
       story.happen();
       story.pass();
     }
-    story.settle();
-    story.compare();
-    story.joinAnew();
-    story.compare();
-    story.part();
-    story.joinAnew();
-    story.compare();
-    story.end();
-    ASSERT_FALSE(HasFailure()) << "Repeat with PAIR_SEED=" << seed;
+    std::pair<char const*, void (Story::*)()> const ends[] = {{"once all is quiet", &Story::settle},
+                                                              {"joined anew", &Story::joinAnew},
+                                                              {"each alone", &Story::separate},
+                                                              {"together again", &Story::joinAnew},
+                                                              {"without agents", &Story::end}};
+    for (auto const& [when, end] : ends) {
+      (story.*end)();
+      ASSERT_FALSE(HasFailure()) << when << ". Repeat with PAIR_SEED=" << seed;
+    }
   }
 }
 

@@ -36,4 +36,12 @@ TEST(EthDevPam, passesPacketsWhileEnabled) {
   EXPECT_THROW(pam->txPkt("more"), Vorl::ErrnoException);
 }
 
+TEST(EthDevice, belongsToOneSwitch) {
+  EthDevice const device("stp0");
+  Vorl::activityManagerIs(Vorl::create<Vorl::ActivityConfig>());
+  EXPECT_EQ(EthDevice::find("stp0"), nullptr);
+  Vorl::activityManagerIs(nullptr);
+  EXPECT_EQ(EthDevice::find("stp0"), &device);
+}
+
 }  // namespace Obrit
