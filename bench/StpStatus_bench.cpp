@@ -1,0 +1,162 @@
+// What the status of many ports costs on its way from the primary to the secondary, beside a loop that makes
+// and copies the same entries by hand: first into what the primary publishes, then into the secondary's
+// status.
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "stp/StpStatus.model.h"
+
+namespace {
+
+using namespace Mlag::Agent;
+using Vorl::Name;
+using Vorl::Ptr;
+
+constexpr int ports = 1000;
+
+/// A status of that many trees, each with its ports, and the places that it goes to.
+struct Trees {
+  explicit Trees(int trees) {
+    for (int number = 0; number < trees; ++number) {
+      Name const name = std::to_string(number);
+      auto const tree = source->stpiStatusIs(name)->mstiStatusIs(name, number);
+      auto const treeConfig = config->stpiConfigIs(name)->mstiConfigIs(name);
+      for (int port = 0; port < ports; ++port) {
+        Name const intf = "Ethernet" + std::to_string(port);
+        fill(*tree->mstiPortStatusIs(intf), port);
+        treeConfig->mstiPortConfigIs("Peer" + intf)->enabledIs(true);
+      }
+    }
+  }
+
+  static void fill(Stp::MstiPortStatus& port, U16 number) {
+    Stp::BridgeId const bridge(4096, Obrit::EthAddr("02:00:00:00:00:07"));
+    Stp::PriorityVector const priority(bridge, 200, bridge, 10, bridge, number, number);
+    Stp::TimesVector const times(1, 20, 15, 2, 20);
+    port.stateIs(Stp::PortState::forwarding);
+    port.transitionsToForwardingCountIs(1);
+    port.portIdIs(number);
+    port.operIntPathCostIs(200);
+    port.portPriorityIs(priority);
+    port.portTimesIs(times);
+    port.designatedPriorityIs(priority);
+    port.designatedTimesIs(times);
+    port.roleIs(Stp::MstiPortStatus::Role::designated);
+    port.selectedRoleIs(Stp::MstiPortStatus::Role::designated);
+    for (auto const set : {&Stp::MstiPortStatus::syncedIs, &Stp::MstiPortStatus::agreeIs,
+                           &Stp::MstiPortStatus::learnIs, &Stp::MstiPortStatus::forwardIs,
+                           &Stp::MstiPortStatus::reRootedIs, &Stp::MstiPortStatus::selectedIs}) {
+      (port.*set)(true);
+    }
+    port.infoIsIs(Stp::MstiPortStatus::InfoStatus::infoMine);
+  }
+
+  void start() {
+    out = stpOutStatusSyncerFactory(
+        {.source = source, .mlagStatus = map, .protoStatus = protoStatus, .dest = published});
+    in = stpInStatusSyncerFactory({.source = published,
+                                   .stpConfig = config,
+                                   .mlagStatus = map,
+                                   .protoStatus = protoStatus,
+                                   .dest = copy});
+  }
+
+  Ptr<Stp::Status> source = Stp::statusFactory("source"), copy = Stp::statusFactory("copy");
+  Ptr<MlagP2p::Stp::Status> published = MlagP2p::Stp::statusFactory("published");
+  Ptr<Stp::Config> config = Stp::configFactory("config");
+  Ptr<MlagStatus> map = mlagStatusFactory("map");
+  Ptr<Mlag::ProtoStatus> protoStatus = Mlag::protoStatusFactory("protoStatus");
+  Ptr<StpOutStatusSyncer> out;
+  Ptr<StpInStatusSyncer> in;
+};
+
+template <class From, class To>
+void copyPort(From const& from, To& to) {
+#define COPY(ATTRIBUTE) to.ATTRIBUTE##Is(decltype(to.ATTRIBUTE())(from.ATTRIBUTE()));
+  COPY(state)
+  COPY(transitionsToForwardingCount) COPY(fdbFlush) COPY(portId) COPY(operIntPathCost) COPY(portPriority)
+      COPY(portTimes) COPY(msgPriority) COPY(msgTimes) COPY(designatedPriority) COPY(designatedTimes)
+          COPY(role) COPY(selectedRole) COPY(sync) COPY(synced) COPY(proposing) COPY(proposed) COPY(agree)
+              COPY(agreed) COPY(disputed) COPY(learn) COPY(forward) COPY(reRoot) COPY(reRooted) COPY(rcvdTc)
+                  COPY(tcProp) COPY(sendMaster) COPY(mastered) COPY(infoInternal) COPY(infoIs) COPY(updtInfo)
+                      COPY(selected) COPY(inconsistentUpdated) COPY(guardStatus) COPY(oldGuardStatus)
+                          COPY(bridgeAssuranceStatus) COPY(rootGuardInconsistent) COPY(loopGuardInconsistent)
+                              COPY(bridgeAssureInconsistent) COPY(mstPvstTcAck)
+#undef COPY
+}
+
+/// Calls for each port of a status and for its twin in another one, which is made if there is none.
+template <class From, class To, class Call>
+void forEachPort(From const& from, To& to, Call const& call) {
+  for (auto const& [setName, set] : from.stpiStatusIterator()) {
+    auto const setThere = to.stpiStatusIs(setName);
+    for (auto const& [treeName, tree] : set->mstiStatusIterator()) {
+      auto const treeThere = setThere->mstiStatusIs(treeName, tree->instanceId());
+      for (auto const& [name, port] : tree->mstiPortStatusIterator()) {
+        call(*port, *treeThere->mstiPortStatusIs(name));
+      }
+    }
+  }
+}
+
+void copyByHand(Trees& trees) {
+  auto const copy = [](auto const& from, auto& to) { copyPort(from, to); };
+  forEachPort(*trees.source, *trees.published, copy);
+  forEachPort(*trees.published, *trees.copy, copy);
+}
+
+/// Times one thing that is done to trees which are made, and prepared, anew each time.
+template <class Prepare, class Work>
+void measure(benchmark::State& state, Prepare const& prepare, Work const& work) {
+  for (auto _ : state) {
+    Trees trees(state.range(0));
+    prepare(trees);
+    auto const start = std::chrono::steady_clock::now();
+    work(trees);
+    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+  }
+  state.counters["perPort"] = benchmark::Counter(
+      ports * state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+
+void firstCopyByHand(benchmark::State& state) {
+  measure(
+      state, [](Trees&) {}, copyByHand);
+}
+
+void firstCopy(benchmark::State& state) {
+  measure(
+      state, [](Trees&) {}, [](Trees& trees) { trees.start(); });
+}
+
+void changeAll(Trees& trees) {
+  for (auto const& set : trees.source->stpiStatusIterator()) {
+    for (auto const& tree : set.value->mstiStatusIterator()) {
+      for (auto const& port : tree.value->mstiPortStatusIterator()) port.value->fdbFlushInc(1);
+    }
+  }
+}
+
+void oneAttributeByHand(benchmark::State& state) {
+  auto const copy = [](auto const& from, auto& to) { to.fdbFlushIs(from.fdbFlush()); };
+  measure(state, copyByHand, [&](Trees& trees) {
+    changeAll(trees);
+    forEachPort(*trees.source, *trees.published, copy);
+    forEachPort(*trees.published, *trees.copy, copy);
+  });
+}
+
+void oneAttribute(benchmark::State& state) {
+  measure(
+      state, [](Trees& trees) { trees.start(); }, changeAll);
+}
+
+#define TREES Arg(8)->Arg(64)->UseManualTime()->Unit(benchmark::kMillisecond)
+BENCHMARK(firstCopyByHand)->TREES;
+BENCHMARK(firstCopy)->TREES;
+BENCHMARK(oneAttributeByHand)->TREES;
+BENCHMARK(oneAttribute)->TREES;
+
+}  // namespace

@@ -1,0 +1,278 @@
+#include "stp/StpStatus.model.h"
+#include "vorl/Now.h"
+
+namespace Mlag::Agent {
+
+using Obrit::IntfId;
+using Vorl::Name;
+using Vorl::String8;
+
+using StpiStatus = StpInStatusSyncer::VorlStpiStatus;
+using StpiPortStatus = StpiStatus::VorlStpiPortStatus;
+using MstiStatus = StpiStatus::VorlMstiStatus;
+using MstiPortStatus = MstiStatus::VorlMstiPortStatus;
+using StpiConfig = StpInStatusSyncer::VorlStpiConfig;
+using MstiConfig = StpiConfig::VorlMstiConfig;
+
+namespace {
+
+/// The common tree. A port needs no configuration of its own to have a status in it.
+constexpr std::string_view cist = "Cist";
+
+String8 cistWaitingPortKey(String8 const& port) { return String8(cist) + "-" + port; }
+
+/// Who looks after the status of a tree, and of a port in it; null when the peer publishes none.
+Vorl::Ptr<MstiStatus> treeStatus(StpInStatusSyncer const& syncer, Name const& set, Name const& tree) {
+  auto const status = syncer.vorlStpiStatus(set);
+  return status ? status->vorlMstiStatus(tree) : nullptr;
+}
+
+Vorl::Ptr<MstiPortStatus> portStatus(StpInStatusSyncer const& syncer, Name const& set, Name const& tree,
+                                     Name const& port) {
+  auto const status = treeStatus(syncer, set, tree);
+  return status ? status->vorlMstiPortStatus(syncer.kovraToP2pPortName(port)) : nullptr;
+}
+
+/// Has a port, whose key may stand for another interface now, written where it belongs.
+void place(StpInStatusSyncer& syncer, Name const& key) {
+  forEachPort(syncer, key, [](auto& watcher) { watcher.handleInitialized(); });
+  syncer.handleVlanMembershipDesired(key);
+}
+
+}  // namespace
+
+void StpInStatusSyncer::handleInitialized() {
+  char const* const pass = "void Mlag::Agent::StpInStatusSyncer::handleInitialized()";
+  Lumlog::BlockTimerMsg const timer(pass);
+  Trace::MlagAgentStp(8, pass);
+  if (source() && stpConfig() && dest()) {
+    auto const key = [&](Name const& port) { return kovraToP2pPortName(port); };
+    auto const isConfigured = [&](Name const& set, Name const& tree, Name const& port) {
+      auto const config = stpConfig()->stpiConfig(set)->mstiConfig(tree);
+      return config && (tree == cist || config->mstiPortConfig(port));
+    };
+    removeLeftovers(*dest(), *source(), key, isConfigured);
+  }
+  initializedIs(true);
+  handleCounterUpdateTime();
+  handlePeerMonotonicOffsetValid();
+  handleVlanMembershipDesired();
+  handleStable();
+}
+
+void StpInStatusSyncer::handleDel() {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleDel()");
+  deletingIs(true);
+}
+
+void StpInStatusSyncer::handleStable() {
+  if (!initialized() || !dest()) return;
+  bool const isStable = source()->stable();
+  U32 const waiting = stpStablePortTrackerIs()->waitingPorts();
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleStable()", " stable=", isStable,
+                      " waitingPorts ", waiting);
+  dest()->stableIs(isStable && waiting == 0);
+}
+
+/// An offset of 0 is one that nobody has told yet.
+void StpInStatusSyncer::handleCounterUpdateTime() {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleCounterUpdateTime()");
+  if (!source() || !dest()) return;
+  Vorl::Seconds const offset = protoStatus()->peerMonotonicOffset();
+  dest()->counterUpdateTimeIs(offset == 0 ? Vorl::now() : source()->counterUpdateTime() - (offset - 1));
+}
+
+void StpInStatusSyncer::handlePeerMonotonicOffsetValid() {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handlePeerMonotonicOffsetValid()");
+  for (auto const& set : stpiStatusIterator()) {
+    for (auto const& tree : set.value->mstiStatusIterator()) tree.value->handleLastTopologyChange();
+  }
+}
+
+// Names of ports
+
+/// The interface whose status the peer publishes under a key, if there is one now. A port-channel that both
+/// switches share is known by its MLAG id alone.
+IntfId StpInStatusSyncer::kovraPortName(Name const& key) {
+  IntfId const intfId = toKovraPortName(mlagStatus(), key);
+  bool const isShared = mlagStatus()->mlagState(intfId).state() == MlagState::ConfigState::both;
+  if (!intfId || isMlagName(key) != isShared) {
+    Trace::MlagAgentStp(8, "No kovraName found");
+    return {};
+  }
+  if (isShared) Trace::MlagAgentStp(8, key, " is local intf ", intfId);
+  kovraToP2pPortNameIs(intfId.stringValue(), key);
+  return intfId;
+}
+
+void StpInStatusSyncer::handleMlagState(IntfId const& intfId) {
+  Trace::MlagAgentStp(8, "StpInStatusSyncer::", "handleMlagState", " ", intfId);
+  auto const state = mlagStatus()->mlagState(intfId);
+  bool const isShared = state.state() == MlagState::ConfigState::both;
+  IntfId const peersName = isPeerName(intfId) ? fromPeerName(intfId) : toPeerName(intfId);
+  place(*this, kovraToP2pPortName(intfId.stringValue()));
+  place(*this, isShared ? toMlagName(state.mlag()) : peersName.stringValue());
+  if (!isVlanMembershipDesired(intfId) && dest()) dest()->vlanMembershipDesiredDel(intfId);
+}
+
+void StpInStatusSyncer::handleMlagToLocal(String8 const& mlag) {
+  Trace::MlagAgentStp(8, "StpInStatusSyncer::", "handleMlagToLocal", " ", mlag);
+  place(*this, toMlagName(mlag));
+}
+
+void StpInStatusSyncer::handleVlanMembershipDesired() {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleVlanMembershipDesired()");
+  if (!source() || !dest()) return;
+  for (auto const& port : source()->vlanMembershipDesiredIterator()) handleVlanMembershipDesired(port.key);
+  for (auto const& port : dest()->vlanMembershipDesiredIterator()) {
+    if (!isVlanMembershipDesired(port.key)) dest()->vlanMembershipDesiredDel(port.key);
+  }
+}
+
+void StpInStatusSyncer::handleVlanMembershipDesired(Name const& key) {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleVlanMembershipDesired(Vorl::Name)", " ",
+                      key);
+  if (!initialized() || !dest()) return;
+  IntfId const intfId = kovraPortName(key);
+  if (!intfId) return;
+  source()->vlanMembershipDesired(key) ? dest()->vlanMembershipDesiredIs(intfId, true)
+                                       : void(dest()->vlanMembershipDesiredDel(intfId));
+}
+
+bool StpInStatusSyncer::isVlanMembershipDesired(IntfId const& intfId) {
+  Name const key = kovraToP2pPortName(intfId.stringValue());
+  return source()->vlanMembershipDesired(key) && kovraPortName(key) == intfId;
+}
+
+// Sets of trees, and trees
+
+void StpiStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  if (owner()->dest()) destIs(owner()->dest()->stpiStatusIs(name()));
+}
+
+void StpiStatus::handleDel() {
+  withdraw(*this, [&](auto& holder) { holder.stpiStatusDel(dest()); });
+}
+
+void MstiStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  auto const set = owner()->dest();
+  if (!set) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
+  destIs(set->mstiStatusAnew(name(), notifier()->instanceId()));
+  handleRootPort();
+}
+
+void MstiStatus::handleDel() {
+  withdraw(*this, [&](auto& holder) { holder.mstiStatusDel(dest()); });
+}
+
+void MstiStatus::handleRootPort() {
+  traceEntry(*this, "handleRootPort");
+  Trace::MlagAgentStp(8, notifier()->rootPort() ? "rootPort created" : "rootPort deleted");
+  followRootPort(*this);
+}
+
+// Ports
+
+void StpiPortStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  auto const set = owner()->dest();
+  if (!set) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
+  Name const port = syncerOf(*this).kovraPortName(name()).stringValue();
+  if (dest() && dest()->name() != port) handleDel();
+  if (!port.empty()) destIs(set->stpiPortStatusIs(port, Vorl::now()));
+}
+
+void StpiPortStatus::handleDel() {
+  withdraw(*this, [&](auto& holder) { holder.stpiPortStatusDel(dest()); });
+}
+
+/// The status of a port stands here once the port is configured here. Until it is, also enabled, it keeps
+/// this switch from being stable.
+void MstiPortStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  auto const tree = owner()->dest();
+  if (!tree) return Trace::MlagAgentStp(8, "Destination MstiStatus does not exist yet");
+  auto& syncer = syncerOf(*this);
+  Name const port = syncer.kovraPortName(name()).stringValue();
+  if (port.empty() || (dest() && dest()->name() != port)) handleDel();
+  if (port.empty()) return;
+
+  bool const isCist = tree->name() == cist;
+  auto const setConfig = syncer.stpConfig()->stpiConfig(owner()->owner()->name());
+  auto const treeConfig = setConfig->mstiConfig(tree->name());
+  auto const portConfig = treeConfig->mstiPortConfig(port);
+  char const* const missing = !setConfig                   ? "No StpiConfig yet"
+                              : isCist                     ? nullptr
+                              : !treeConfig                ? "No MstiConfig yet"
+                              : !portConfig                ? "No MstiPortConfig yet"
+                              : portConfig->enabledNonce() ? "MstiPortConfig has a nonce"
+                                                           : nullptr;
+  if (missing) {
+    Trace::MlagAgentStp(8, missing);
+    return addWaitingPort(waitingPortKey());
+  }
+  // As the primary, this switch may have made one with another nonce.
+  destIs(tree->mstiPortStatusAnew(port, 0));
+  completeRootPort(*this);
+  if (isCist) {
+    setConfig->stpiPortConfig(port) ? delWaitingPort(cistWaitingPortKey(port))
+                                    : addWaitingPort(cistWaitingPortKey(port));
+  }
+  isCist || portConfig->enabled() ? delWaitingPort(waitingPortKey()) : addWaitingPort(waitingPortKey());
+}
+
+void MstiPortStatus::handleDel() {
+  if (syncerOf(*this).deleting()) return;
+  delWaitingPort(waitingPortKey());
+  if (dest()) delWaitingPort(cistWaitingPortKey(dest()->name()));
+  withdraw(*this, [&](auto& holder) { holder.mstiPortStatusDel(dest()); });
+}
+
+String8 MstiPortStatus::waitingPortKey() {
+  return owner()->owner()->name() + "-" + owner()->name() + "-" + name();
+}
+
+void MstiPortStatus::addWaitingPort(String8 const& key) {
+  Trace::MlagAgentStp(8, "void ", fwkType().qualifiedName, "::addWaitingPort(Vorl::String) ", key);
+  syncerOf(*this).stpStablePortTrackerIs()->waitingPortIs(key, true);
+  syncerOf(*this).handleStable();
+}
+
+void MstiPortStatus::delWaitingPort(String8 const& key) {
+  Trace::MlagAgentStp(8, "void ", fwkType().qualifiedName, "::delWaitingPort(Vorl::String) ", key);
+  if (syncerOf(*this).stpStablePortTrackerIs()->waitingPortDel(key)) syncerOf(*this).handleStable();
+}
+
+// Configuration
+
+void StpiConfig::handleStpiPortConfig(Name const& port) {
+  traceEntry(*this, "handleStpiPortConfig");
+  if (!notifier()->stpiPortConfig(port)) return;
+  if (auto const status = portStatus(*owner(), name(), cist, port)) status->handleInitialized();
+}
+
+void MstiConfig::handleMstiPortConfig(Name const& port) {
+  bool const isThere = bool(notifier()->mstiPortConfig(port));
+  Trace::MlagAgentStp(8, "StpInStatusSyncer::VorlStpiConfig::VorlMstiConfig::", "handleMstiPortConfig", " ",
+                      port, " ", isThere ? "created" : "deleted");
+  auto const status = portStatus(syncerOf(*this), owner()->name(), name(), port);
+  if (status) isThere ? status->handleInitialized() : status->handleDel();
+}
+
+void MstiConfig::handleDel() {
+  if (syncerOf(*this).deleting()) return;
+  traceEntry(*this, "handleDel");
+  auto const tree = treeStatus(syncerOf(*this), owner()->name(), name());
+  if (!tree) return;
+  for (auto const& port : tree->mstiPortStatusIterator()) port.value->handleDel();
+}
+
+void MstiConfig::VorlMstiPortConfig::handleEnabled() {
+  traceEntry(*this, "handleEnabled");
+  auto const status = portStatus(syncerOf(*this), owner()->owner()->name(), owner()->name(), name());
+  if (status) status->handleInitialized();
+}
+
+}  // namespace Mlag::Agent

@@ -1,0 +1,149 @@
+#include "stp/StpStatus.model.h"
+
+namespace Mlag::Agent {
+
+using Obrit::IntfId;
+using Vorl::Name;
+using Vorl::String8;
+
+using StpiStatus = StpOutStatusSyncer::VorlStpiStatus;
+using MstiStatus = StpiStatus::VorlMstiStatus;
+
+namespace {
+
+/// What a port is to be published as. A port-channel that both switches share goes by its MLAG id; while that
+/// moves, two may have it, and one of them has no name.
+String8 p2pPortName(StpOutStatusSyncer& syncer, Name const& port) {
+  IntfId const intfId(port);
+  auto const state = syncer.mlagStatus()->mlagState(intfId);
+  if (state.state() != MlagState::ConfigState::both) return port;
+  if (!isMlagOf(syncer.mlagStatus(), state.mlag(), intfId)) return "";
+  Trace::MlagAgentStp(8, port, " is mlag ", state.mlag());
+  syncer.localToMlagIs()->localToMlagIs(intfId, state.mlag());
+  return toMlagName(state.mlag());
+}
+
+void publishPort(StpOutStatusSyncer& syncer, IntfId intfId) {
+  forEachPort(syncer, intfId.stringValue(), [](auto& watcher) { watcher.handleInitialized(); });
+  syncer.handleVlanMembershipDesired(intfId);
+}
+
+void withdrawPort(StpOutStatusSyncer& syncer, IntfId intfId) {
+  Name const port = intfId.stringValue();
+  forEachPort(syncer, port, [](auto& watcher) { watcher.handleDel(); });
+  String8 const mlag = syncer.localToMlagIs()->localToMlagDel(intfId);
+  if (syncer.dest()) syncer.dest()->vlanMembershipDesiredDel(mlag.empty() ? port : toMlagName(mlag));
+}
+
+}  // namespace
+
+void StpOutStatusSyncer::handleInitialized() {
+  char const* const pass = "void Mlag::Agent::StpOutStatusSyncer::handleInitialized()";
+  Lumlog::BlockTimerMsg const timer(pass);
+  Trace::MlagAgentStp(8, pass);
+  if (source() && dest()) {
+    auto const localName = [&](Name const& port) {
+      return isMlagName(port) ? mlagStatus()->mlagToLocal(fromMlagName(port)).stringValue() : port;
+    };
+    removeLeftovers(*dest(), *source(), localName, [](auto&&...) { return true; });
+  }
+  initializedIs(true);
+  handleVlanMembershipDesired();
+}
+
+void StpOutStatusSyncer::handleDel() {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpOutStatusSyncer::handleDel()");
+  deletingIs(true);
+}
+
+void StpOutStatusSyncer::handleVlanMembershipDesired() {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpOutStatusSyncer::handleVlanMembershipDesired()");
+  for (auto const& port : source()->vlanMembershipDesiredIterator()) handleVlanMembershipDesired(port.key);
+}
+
+void StpOutStatusSyncer::handleVlanMembershipDesired(IntfId const& intfId) {
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpOutStatusSyncer::handleVlanMembershipDesired(Obrit::IntfId)",
+                      " ", intfId);
+  if (!initialized() || !dest()) return;
+  auto const port = p2pPortName(*this, intfId.stringValue());
+  if (port.empty()) return;
+  source()->vlanMembershipDesired(intfId) ? dest()->vlanMembershipDesiredIs(port, true)
+                                          : void(dest()->vlanMembershipDesiredDel(port));
+}
+
+/// Nothing is published under a new name before all is gone under the former one.
+void StpOutStatusSyncer::handleMlagState(IntfId const& intfId) {
+  Trace::MlagAgentStp(8, "StpOutStatusSyncer::", "handleMlagState", " ", intfId);
+  withdrawPort(*this, intfId);
+  publishPort(*this, intfId);
+}
+
+void StpOutStatusSyncer::handleMlagToLocal(String8 const& mlag) {
+  Trace::MlagAgentStp(8, "StpOutStatusSyncer::", "handleMlagToLocal", " ", mlag);
+  IntfId const intfId = mlagStatus()->mlagToLocal(mlag);
+  if (!intfId) return;
+  for (auto const& [other, published] : localToMlagIs()->localToMlagIterator()) {
+    if (published == mlag && other != intfId) withdrawPort(*this, other);
+  }
+  publishPort(*this, intfId);
+}
+
+// Sets of trees, and trees
+
+void StpiStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  if (owner()->dest()) destIs(owner()->dest()->stpiStatusIs(name()));
+}
+
+void StpiStatus::handleDel() {
+  withdraw(*this, [&](auto& holder) { holder.stpiStatusDel(dest()); });
+}
+
+void MstiStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  if (!owner()->dest()) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
+  destIs(owner()->dest()->mstiStatusIs(name(), notifier()->instanceId()));
+  handleRootPort();
+}
+
+void MstiStatus::handleDel() {
+  withdraw(*this, [&](auto& holder) { holder.mstiStatusDel(dest()); });
+}
+
+void MstiStatus::handleRootPort() {
+  traceEntry(*this, "handleRootPort");
+  auto const root = notifier()->rootPort();
+  root ? Trace::MlagAgentStp(8, "rootPort created: ", root->name())
+       : Trace::MlagAgentStp(8, "rootPort not set");
+  followRootPort(*this);
+}
+
+// Ports
+
+void StpiStatus::VorlStpiPortStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  auto const set = owner()->dest();
+  if (!set) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
+  Name const port = p2pPortName(syncerOf(*this), name());
+  if (!port.empty()) destIs(set->stpiPortStatusIs(port));
+}
+
+void StpiStatus::VorlStpiPortStatus::handleDel() {
+  withdraw(*this, [&](auto& holder) { holder.stpiPortStatusDel(dest()); });
+}
+
+void MstiStatus::VorlMstiPortStatus::handleInitialized() {
+  traceEntry(*this, "handleInitialized");
+  auto const tree = owner()->dest();
+  if (!tree) return Trace::MlagAgentStp(8, "Destination MstiStatus does not exist yet");
+  Name const port = p2pPortName(syncerOf(*this), name());
+  if (port.empty()) return;
+  destIs(tree->mstiPortStatusIs(port));
+  completeRootPort(*this);
+}
+
+void MstiStatus::VorlMstiPortStatus::handleDel() {
+  withdraw(*this, [&](auto& holder) { holder.mstiPortStatusDel(dest()); });
+}
+
+}  // namespace Mlag::Agent
