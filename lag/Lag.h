@@ -2,9 +2,9 @@
 
 #include "Trace/MlagAgentLag.h"
 #include "intf/Enumerations.h"
+#include "intf/FullPass.h"
 #include "intf/Intf.h"
 #include "obrit/IntfId.h"
-#include "vorl/Lumlog.h"
 
 namespace Mlag {
 
@@ -13,16 +13,3 @@ Vorl::Seconds monotonicToUtc(Vorl::Seconds time);
 Vorl::Seconds utcToMonotonic(Vorl::Seconds time);
 
 }  // namespace Mlag
-
-namespace Mlag::Agent {
-
-/// Announces a pass over a whole collection, and records how long it takes.
-class [[nodiscard]] FullPass {
- public:
-  explicit FullPass(char const* name) : timer_(name) { Trace::MlagAgentLag(8, name); }
-
- private:
-  Lumlog::BlockTimerMsg const timer_;
-};
-
-}  // namespace Mlag::Agent

@@ -33,7 +33,7 @@ using Vorl::String8;
 // Configuration of members
 
 void LagKovraToP2pSm::handleLagConfig() {
-  FullPass const pass("void Mlag::Agent::LagKovraToP2pSm::handleLagConfig()");
+  FullPass const pass(Trace::MlagAgentLag, "void Mlag::Agent::LagKovraToP2pSm::handleLagConfig()");
   if (!lagConfig()) return;
   for (auto const& port : lagConfig()->phyIntfIterator()) handleLagConfig(port.key);
 }
@@ -79,7 +79,7 @@ void LagKovraToP2pSm::handleMlagState(IntfId const& intfId) {
 // Status of members
 
 void LagKovraToP2pSm::handleKovraPhyIntf() {
-  FullPass const pass("void Mlag::Agent::LagKovraToP2pSm::handleKovraPhyIntf()");
+  FullPass const pass(Trace::MlagAgentLag, "void Mlag::Agent::LagKovraToP2pSm::handleKovraPhyIntf()");
   if (!lagInputStatusLag()) return;
   for (auto const& port : lagInputStatusLag()->phyIntfIterator()) handleKovraPhyIntf(port.key);
 }
@@ -103,7 +103,7 @@ void LagKovraToP2pSm::handleKovraPhyIntf(IntfId const& intfId) {
 // Status of port-channels
 
 void LagKovraToP2pSm::handleLagIntfStatus() {
-  FullPass const pass("void Mlag::Agent::LagKovraToP2pSm::handleLagIntfStatus()");
+  FullPass const pass(Trace::MlagAgentLag, "void Mlag::Agent::LagKovraToP2pSm::handleLagIntfStatus()");
   if (!lagInputIntfStatus()) return;
   for (auto const& lag : lagInputIntfStatus()->intfStatusIterator()) handleLagIntfStatus(lag.key);
 }

@@ -44,7 +44,7 @@ using Vorl::String8;
 // Configuration of members
 
 void LagP2pToKovraSm::handleMlagLagConfig() {
-  FullPass const pass("void Mlag::Agent::LagP2pToKovraSm::handleMlagLagConfig()");
+  FullPass const pass(Trace::MlagAgentLag, "void Mlag::Agent::LagP2pToKovraSm::handleMlagLagConfig()");
   if (peerP2pLagConfig()) {
     for (auto const& member : peerP2pLagConfig()->phyIntfIterator()) handleMlagLagConfig(member.key);
   }
@@ -102,7 +102,7 @@ void LagP2pToKovraSm::placeMembers(Name const& mlag) {
 // Status of members
 
 void LagP2pToKovraSm::handleP2pPhyIntf() {
-  FullPass const pass("void Mlag::Agent::LagP2pToKovraSm::handleP2pPhyIntf()");
+  FullPass const pass(Trace::MlagAgentLag, "void Mlag::Agent::LagP2pToKovraSm::handleP2pPhyIntf()");
   if (p2pLagInputStatusIn()) {
     for (auto const& member : p2pLagInputStatusIn()->phyIntfIterator()) handleP2pPhyIntf(member.key);
   }
@@ -195,7 +195,7 @@ void LagP2pToKovraSm::doDeleteMlagEthLagIntfStatus(IntfId const& lag) {
 }
 
 void LagP2pToKovraSm::handleP2pLagIntfStatusIn() {
-  FullPass const pass("LagP2pToKovraSm::handleP2pLagIntfStatusIn");
+  FullPass const pass(Trace::MlagAgentLag, "LagP2pToKovraSm::handleP2pLagIntfStatusIn");
   if (!p2pLagIntfStatusIn()) return;
   for (auto const& lag : p2pLagIntfStatusIn()->intfStatusIterator()) handleP2pLagIntfStatusIn(lag.key);
 }
