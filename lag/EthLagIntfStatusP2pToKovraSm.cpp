@@ -4,6 +4,7 @@
 #include "Interface/EthLagIntfStatus.h"
 #include "Interface/PeerIntfStatus.h"
 #include "Interface/PeerIntfStatusDir.h"
+#include "Mlag/Agent/LagP2pToKovraSm.h"
 #include "Mlag/Agent/LagStatusSm.h"
 #include "Mlag/ProtoStatus.h"
 #include "MlagP2p/Lag/EthLagIntfStatus.h"
@@ -84,6 +85,7 @@ void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember(String8 const& mem
   IntfId const intfId = toPeerName(IntfId(member));
   if (!intfId || !statusOut()) return;
   bool const isMember = isPeerMember(member);
+  if (lagP2pToKovraSm()) lagP2pToKovraSm()->lagOfPeerPortIs(intfId, lagId(), isMember);
   Ptr<EthIntfStatus const> const status =
       isMember ? Vorl::read(ethPeerIntfStatus(), &Interface::PeerIntfStatusDir::intfStatus, intfId) : nullptr;
   if (!isMember) {

@@ -22,6 +22,7 @@
 #include "Mlag/Agent/MlagP2pPhyIntfConfig.h"
 #include "Mlag/Agent/MlagP2pPhyIntfMapping.h"
 #include "Mlag/Agent/MlagStatus.h"
+#include "Mlag/Agent/PeerPort.h"
 #include "Mlag/Config.h"
 #include "Mlag/ProtoStatus.h"
 #include "Mlag/Status.h"
@@ -182,8 +183,11 @@ void LagP2pToKovraSm::doCreateMlagEthLagIntfStatus(
   statusP2pToKovraSmDel(lag);
   auto const creationValue = lagStatusIn->creationValue();
   if (left && left->creationValue() != creationValue) out->intfStatusDel(lag);
-  statusP2pToKovraSmIs(lag, lagStatusIn, out->intfStatusIs(lag, nullptr, creationValue), ethPeerIntfStatus(),
-                       protoStatus());
+  auto const status = out->intfStatusIs(lag, nullptr, creationValue);
+  statusP2pToKovraSmIs(lag, lagStatusIn, status, ethPeerIntfStatus(), protoStatus(), this);
+  for (auto const& member : status->memberIterator()) {
+    if (isPeerName(member.key)) lagOfPeerPortIs(member.key, lag, true);  // a former machine left it
+  }
   handleLagStatusSm(lag);
   handleP2pLagIntfStatusIn(mlag);
   placeMembers(mlag);  // they may have come before the port-channel was configured
@@ -217,12 +221,31 @@ void LagP2pToKovraSm::handleLagStatusSm(IntfId const& intfId) {
   if (syncer) syncer->lagStatusSmIs(Vorl::read(agentImpl(), &AgentImpl::lagStatusSm, intfId));
 }
 
+// Ports of the peer: there may be many, so each knows its port-channels.
+
+void LagP2pToKovraSm::lagOfPeerPortIs(IntfId const& port, IntfId const& lag, bool isMember) {
+  auto const known = peerPortIs(port);
+  isMember ? known->lagIs(lag, true) : void(known->lagDel(lag));
+  if (known->lags() == 0) peerPortDel(port);
+}
+
 void LagP2pToKovraSm::handlePeerIntfStatus(IntfId const& intfId) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handlePeerIntfStatus", " ", intfId);
-  String8 const port = fromPeerName(intfId).stringValue();
-  for (auto const& [lag, syncer] : statusP2pToKovraSmIterator()) {
-    bool const isConcerned = syncer->isPeerMember(port) || syncer->statusOut()->member(intfId);
-    if (isConcerned) syncer->handleP2pLagStatusInMember(port);
+  auto const port = peerPort(intfId);
+  if (!port) return;
+  for (auto const& lag : port->lagIterator()) {
+    auto const syncer = statusP2pToKovraSm(lag.key);
+    if (syncer) syncer->handleP2pLagStatusInMember(fromPeerName(intfId).stringValue());
+  }
+}
+
+/// A port joins its port-channel when its status is made, and has no MTU then.
+void LagP2pToKovraSm::VorlPeerIntf::handleMaxMtu() {
+  auto const port = owner()->peerPort(intfId());
+  if (!port) return;
+  for (auto const& lag : port->lagIterator()) {
+    auto const syncer = owner()->statusP2pToKovraSm(lag.key);
+    if (syncer && syncer->statusOut()->maxMtu() == 0) syncer->updateMaxMtu();
   }
 }
 

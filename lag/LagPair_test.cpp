@@ -225,7 +225,7 @@ void Pair::change(int own) {
       [&] { changeLagStatus(side, number); },
       [&] { selectAggregator(side, number); },
       [&] { side.lacp->lagStatusDel(lag(number)); },
-      [&] { side.peerPorts->intfStatusIs(peerPort, nullptr, 0); },
+      [&] { side.peerPorts->intfStatusIs(peerPort, nullptr, 0)->maxMtuIs(mtu); },
       [&] { side.peerPorts->intfStatusDel(peerPort); },
       [&] { failover(side, true); },
       [&] { cleanUp(side); },
@@ -461,7 +461,7 @@ TEST(LagPair, missingInputsReadAsEmpty) {
   in->handleMlagToLocal(mlag(1));
   in->handleFailover(true);
   in->handleFailover(false);
-  auto const merger = Vorl::create<EthLagIntfStatusP2pToKovraSm>(lag(1), none, none, none, none);
+  auto const merger = Vorl::create<EthLagIntfStatusP2pToKovraSm>(lag(1), none, none, none, none, none);
   merger->handleP2pLagStatusInMember("Ethernet1");
   merger->handleLagStatus();
   mlagP2pPhyIntfMappingSmFactory({.peerP2pLagConfig = none, .mlagP2pPhyIntfMapping = none})
