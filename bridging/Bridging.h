@@ -1,0 +1,5 @@
+#pragma once
+
+#include "intf/Enumerations.h"
+#include "intf/FullPass.h"
+#include "intf/IntfNames.h"
