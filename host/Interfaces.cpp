@@ -18,6 +18,7 @@ namespace Host {
 namespace {
 
 constexpr U64 portSpeed = 10'000'000'000;
+constexpr U32 portMtu = 9214;
 
 }  // namespace
 
@@ -46,6 +47,7 @@ void Interfaces::addPort(IntfId port) {
   configs_->intfConfigIs(config);
   auto const status = Interface::ethPhyIntfStatusFactory(port, config, ++created_);
   status->forwardingModelIs(Interface::IntfForwardingModel::bridged);
+  status->maxMtuIs(portMtu);
   statuses_->intfStatusIs(status);
   linkIs(port, false);
   if (auto const member = memberConfigs_->phyIntf(port)) {

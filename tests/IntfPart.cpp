@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Interface/EthIntfStatus.h"
 #include "Interface/EthLagIntfConfig.h"
 #include "Interface/EthLagIntfConfigDir.h"
 #include "tests/Part.h"
@@ -29,16 +30,24 @@ void apply(Setup const& setup, Switch& on) {
   for (auto const* name : portNames) {
     if (!setup.ports.contains(name)) interfaces.removePort(String8(name));
   }
+  auto const statuses = on.local<Interface::EthIntfStatusDir>();
   for (auto const& [name, lag] : setup.lags) {
     if (!known->intfConfig(name)) interfaces.addLag(name);
+    statuses->intfStatus(name)->forwardingModelIs(lag.model);
     interfaces.enabledIs(name, lag.isEnabled);
     interfaces.mlagIs(name, lag.mlag);
   }
   for (auto const& [name, port] : setup.ports) {
     if (!known->intfConfig(name)) interfaces.addPort(name);
+    statuses->intfStatus(name)->forwardingModelIs(port.model);
     interfaces.linkIs(name, port.isUp);
     interfaces.lagIs(name, port.lag);
   }
+}
+
+/// Most interfaces are bridged.
+Setup::ForwardingModel anyModel(Random& random) {
+  return random.byChance() ? Setup::ForwardingModel::bridged : Setup::ForwardingModel(1 + random.below(5));
 }
 
 using Change = void (*)(Setup&, Random&);
@@ -52,6 +61,8 @@ std::vector<Change> const changes = {
       setup.ports[random.oneOf(portNames)].lag = Interfaces::peerLink().stringValue();
     },
     [](Setup& setup, Random& random) { setup.ports.erase(random.oneOf(portNames)); },
+    [](Setup& setup, Random& random) { setup.ports[random.oneOf(portNames)].model = anyModel(random); },
+    [](Setup& setup, Random& random) { setup.lags[random.oneOf(lagNames)].model = anyModel(random); },
     [](Setup& setup, Random& random) {
       String8 const lag = random.oneOf(lagNames);
       setup.lags.erase(lag);
@@ -137,10 +148,11 @@ Contents mlagStatus(Setup const& mine, Setup const& peers) {
 
 Contents filteredIntf(Setup const& mine, Setup const& peers) {
   Contents contents;
-  for (auto const& [name, port] : mine.ports) contents[entryOf("intf", name)] = "True";
-  for (auto const& [name, lag] : mine.lags) {
-    if (peers.lagOf(lag.mlag).empty()) contents[entryOf("intf", name)] = "True";
-  }
+  auto const add = [&](String8 const& name) {
+    if (isBridgedAlone(mine, name, peers)) contents[entryOf("intf", name)] = "True";
+  };
+  for (auto const* name : portNames) add(name);
+  for (auto const* name : lagNames) add(name);
   return contents;
 }
 

@@ -93,8 +93,15 @@ Contents lagInputIntfStatus(Setup const& mine, Setup const& peers) {
     }
     contents[entry + ".operStatus"] = members == 0 ? "noLocalMember" : mine.isUp(name) ? "up" : "down";
     contents[entry + ".linkStatus"] = mine.isUp(name) ? "up" : "down";
-    members += std::ranges::count_if(peers.ports, [&](auto const& port) { return port.second.lag == there; });
-    if (members) contents[entry + ".speed"] = std::to_string(members * 10'000'000'000);
+    for (auto const& [port, member] : peers.ports) {
+      if (member.lag != there) continue;
+      contents[entry + "." + entryOf("member", "Peer" + port)] = "Peer" + port;
+      ++members;
+    }
+    if (members) {
+      contents[entry + ".speed"] = std::to_string(members * 10'000'000'000);
+      contents[entry + ".maxMtu"] = "9214";
+    }
     auto const fallback = valueOf(mine.of<Lacp>().fallbacks, name);
     bool const isSame = peers.isAway || fallback == valueOf(peers.of<Lacp>().fallbacks, there);
     if (isSame && fallback != LagFallbackType{}) {

@@ -5,19 +5,24 @@
 #include <memory>
 #include <typeindex>
 
+#include "Interface/IntfForwardingModel.h"
 #include "host/Switch.h"
 
 namespace Host {
 
 /// How a switch is configured and cabled.
 struct Setup {
+  using ForwardingModel = Interface::IntfForwardingModel;
+
   struct Port {
     bool isUp = false;
     Vorl::String8 lag;  ///< empty when in none
+    ForwardingModel model = ForwardingModel::bridged;
   };
   struct Lag {
     Vorl::String8 mlag;
     bool isEnabled = true;
+    ForwardingModel model = ForwardingModel::bridged;
   };
 
   Vorl::String8 address;
@@ -55,6 +60,9 @@ struct Setup {
 Vorl::String8 partnerOf(Setup const& mine, Vorl::String8 const& lag, Setup const& peers);
 /// Whether one of mine is one link aggregation with the peer's, or was when that was lost.
 bool isEstablished(Setup const& mine, Vorl::String8 const& lag, Setup const& peers);
+
+/// Whether it has a bridged interface of that name that it doesn't share with the peer.
+bool isBridgedAlone(Setup const& mine, Vorl::String8 const& intf, Setup const& peers);
 
 // Names to choose from
 inline constexpr char const* portNames[] = {"Ethernet1", "Ethernet2", "Ethernet3",

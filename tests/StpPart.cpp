@@ -55,10 +55,7 @@ StpConfig configOf(Setup const& setup) {
 StpConfig external(Setup const& mine, Setup const& peers) {
   if (peers.isAway) return {};
   auto config = configOf(peers);
-  config.rename([&](String8 const& port) {
-    bool const isOwn = port != Interfaces::peerLink().stringValue() && partnerOf(peers, port, mine).empty();
-    return isOwn ? "Peer" + port : "";
-  });
+  config.rename([&](String8 const& port) { return isBridgedAlone(peers, port, mine) ? "Peer" + port : ""; });
   return config;
 }
 
