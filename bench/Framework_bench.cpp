@@ -2,10 +2,12 @@
 
 #include <benchmark/benchmark.h>
 
+#include <chrono>
 #include <random>
 #include <unordered_map>
 
 #include "Interface/EthIntfStatusNotifiee.h"
+#include "Mlag/HostEntry.h"
 #include "bench/Allocations.h"
 #include "obrit/IntfId.h"
 #include "vorl/Table.h"
@@ -182,5 +184,56 @@ void removeAll(benchmark::State& state) {
 }
 BENCHMARK(removeAll<UnorderedMap>)->Unit(benchmark::kMillisecond);
 BENCHMARK(removeAll<Table>)->Unit(benchmark::kMillisecond);
+
+/// A key whose place is chosen.
+struct Chosen {
+  U32 place, number;
+  auto operator<=>(Chosen const&) const = default;
+};
+U32 vorlPlace(Chosen const& key) { return key.place; }
+
+enum Order { anyOrder, ascending, descending, onePlace };
+
+std::vector<Chosen> chosen(U32 count, Order order) {
+  std::mt19937 random(1);
+  std::vector<Chosen> keys;
+  for (U32 number = 0; number < count; ++number)
+    keys.push_back({order == onePlace ? 7 : U32(random()), number});
+  if (order == ascending) std::ranges::sort(keys);
+  if (order == descending) std::ranges::sort(keys, std::greater());
+  return keys;
+}
+
+/// A million keys, whoever chose them. Whatever else the machine does hits another insertion each time, so
+/// the least time of each counts.
+void longestInsertion(benchmark::State& state) {
+  using Clock = std::chrono::steady_clock;
+  auto const keys = chosen(1'000'000, Order(state.range(0)));
+  std::vector<Clock::duration> least(keys.size(), Clock::duration::max());
+  for (auto _ : state) {
+    Vorl::Table<Chosen, Mlag::HostEntry> table;
+    auto before = Clock::now();
+    for (std::size_t at = 0; at < keys.size(); ++at) {
+      table.insert(keys[at], {});
+      auto const now = Clock::now();
+      least[at] = std::min(least[at], now - std::exchange(before, now));
+    }
+  }
+  state.counters["longest"] = std::chrono::duration<double>(std::ranges::max(least)).count();
+}
+BENCHMARK(longestInsertion)->DenseRange(anyOrder, onePlace)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+/// The peer's hosts come in the order of its own table, while others are learned here.
+void join(benchmark::State& state) {
+  auto const theirs = chosen(400'000, ascending), learned = chosen(40'000, anyOrder);
+  for (auto _ : state) {
+    Vorl::Table<Chosen, Mlag::HostEntry> table;
+    for (std::size_t at = 0; at < theirs.size(); ++at) {
+      table.insert(theirs[at], {});
+      if (at % 10 == 0) table.insert({learned[at / 10].place, ~0u}, {});
+    }
+  }
+}
+BENCHMARK(join)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -64,8 +64,7 @@ V valueInc(PtrInterface const& owner, Attribute const& attribute, V& field, V st
 
 template <class K, class V>
 V valuesGet(Table<K, V> const& values, K const& key) {
-  auto const* const value = values.find(key);
-  return value ? *value : V();
+  return values.get(key);
 }
 
 template <class K, class V>
@@ -187,7 +186,7 @@ Ptr<T> newChildren(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr
                    Arguments const&... arguments) {
   auto const child = create<T>(arguments...);
   // The child's start may have led here already.
-  if (auto const* const made = children.find(key)) return *made;
+  if (auto const made = children.get(key)) return made;
   attach(owner, attribute, *child);
   children.insert(key, child);
   return child;

@@ -61,6 +61,13 @@ class Ptr {
     return ptr;
   }
 
+  /// For an object that is known to be a T.
+  static Ptr of(Ptr<PtrInterface> object) {
+    Ptr ptr;
+    std::swap(ptr.object_, object.object_);
+    return ptr;
+  }
+
  private:
   template <class U>
   friend class Ptr;
@@ -187,6 +194,7 @@ class Weak {
   Weak(T* object) : anchor_(object ? object->PtrInterface::anchor() : nullptr) { hold(); }
   Weak(Ptr<T> const& object) : Weak(object.get()) {}
   Weak(Weak const& other) : anchor_(other.anchor_) { hold(); }
+  Weak(Weak&& other) noexcept : anchor_(std::exchange(other.anchor_, nullptr)) {}
   ~Weak() {
     if (anchor_ && --anchor_->references == 0) delete anchor_;
   }

@@ -1,246 +1,218 @@
 #pragma once
 
-#include <algorithm>
-#include <bit>
+#include <new>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
 #include "vorl/Place.h"
+#include "vorl/Ptr.h"
 #include "vorl/Types.h"
 
 namespace Vorl {
 
-/// Values by key, in ascending place, then key. The order is that of the keys alone: it survives growth and
-/// is the same from walk to walk.
+/// What a table does with entries of whatever type. An entry begins with its key.
+struct EntryType {
+  U32 size;
+  int (*compare)(void const* key, void const* other);  ///< as memcmp does
+  void (*copy)(void* to, void const* entry);
+  void (*move)(void* to, void* entry);  ///< leaves nothing behind
+  void (*destroy)(void* entry);
+};
+
+/// Entries of one type, in ascending place, then key: what is the same for all tables.
 ///
-/// One array holds the entries, sorted: a key stands at the slot that the upper bits of its place name, or
-/// behind it with nothing empty between. So looking up takes constant time, and a walk reads memory from end
-/// to end.
-template <class K, class V>
-class Table {
+/// They stand in blocks of up to 64. So a change moves no more of them, however many there are and whoever
+/// chose the keys, and a walk reads memory block by block.
+class Entries {
  public:
   class Position;
 
-  Table() = default;
-  Table(Table const& other) : slots_(other.slots_), size_(other.size_), bits_(other.bits_) {}
-  Table& operator=(Table const& other) {
-    leave();
-    slots_ = other.slots_;
-    size_ = other.size_;
-    bits_ = other.bits_;
-    first_ = 0;
-    return *this;
-  }
-  ~Table() { leave(); }
-
   U32 size() const { return size_; }
+
+ protected:
+  explicit Entries(EntryType const& type) : type_(&type) {}
+  Entries(Entries const& other) : type_(other.type_) { *this = other; }
+  Entries& operator=(Entries const& other);
+  ~Entries() { clear(); }
+
+  /// Null when absent.
+  void* find(U32 place, void const* key) const;
+  /// Room for an entry whose key is not in the table. It must be made there at once.
+  void* insert(U32 place, void const* key);
+  /// Moves an entry out. Its key must be in the table.
+  void erase(U32 place, void const* key, void* to);
+
+ private:
+  struct Block;
+  struct Part {
+    U32 place;  ///< of its first entry
+    Block* block;
+  };
+  struct Spot {
+    std::size_t part;
+    U32 at;
+    bool isFound;
+  };
+
+  std::size_t partOf(U32 place, void const* key) const;
+  Spot spotOf(U32 place, void const* key) const;
+  void makeRoom(Spot const& spot);
+  void resize(U32 capacity);
+  void share(std::size_t part, U32 wanted);
+  void clear();
+  void leave();
+
+  EntryType const* type_;
+  U32 size_ = 0;
+  std::vector<Part> parts_;
+  mutable Position* positions_ = nullptr;
+};
+
+/// Stands on an entry or at the end. The entry stays readable when it was removed, and advancing goes on
+/// behind its place whatever was inserted or removed meanwhile. The table must outlive its positions.
+class Entries::Position {
+ public:
+  /// On the first entry.
+  explicit Position(Entries const& entries);
+  Position(Position const& other);
+  Position& operator=(Position const&) = delete;
+  ~Position();
+
+  explicit operator bool() const { return entry_; }
+  void const* entry() const { return entry_; }
+
+  void advance() {
+    if (!behind_) return next();
+    --behind_;
+    entry_ = slots_ + *++slot_ * entries_.type_->size;
+  }
+
+ protected:
+  /// On the entry of a key or, when there is none, on what follows its place.
+  Position(Entries const& entries, U32 place, void const* key);
+
+ private:
+  friend class Entries;
+
+  void enter();
+  void next();
+  void settle(std::size_t part, U32 at);
+  void leave();
+  void take(void const* entry, U32 place);
+  void drop();
+
+  Entries const& entries_;
+  void const* entry_ = nullptr;
+  bool hasLeft_ = false;  ///< the entry is a copy of its own
+  U32 place_ = 0;         ///< of that
+
+  // Where it stands otherwise.
+  std::size_t part_ = 0;
+  char const* slots_ = nullptr;  ///< of its block
+  U8 const* slot_ = nullptr;     ///< number of its own, in order
+  U32 behind_ = 0;               ///< how many follow in the block
+
+  Position* next_ = nullptr;
+  Position* previous_ = nullptr;
+};
+
+template <class K, class V>
+struct Entry {
+  K key;
+  V value;
+
+  static int compare(void const* key, void const* other) {
+    auto const &one = *static_cast<K const*>(key), &two = *static_cast<K const*>(other);
+    return one == two ? 0 : one < two ? -1 : 1;
+  }
+  static void copy(void* to, void const* entry) { new (to) Entry(*static_cast<Entry const*>(entry)); }
+  static void move(void* to, void* entry) {
+    new (to) Entry(std::move(*static_cast<Entry*>(entry)));
+    destroy(entry);
+  }
+  static void destroy(void* entry) { static_cast<Entry*>(entry)->~Entry(); }
+};
+
+template <class K, class V>
+inline constexpr EntryType entryType = {sizeof(Entry<K, V>), Entry<K, V>::compare, Entry<K, V>::copy,
+                                        Entry<K, V>::move, Entry<K, V>::destroy};
+
+/// Values by key, in ascending place, then key. The order is that of the keys alone: it survives growth and
+/// is the same from walk to walk.
+template <class K, class V>
+class Table : public Entries {
+ public:
+  class Position;
+
+  Table() : Entries(entryType<K, V>) { static_assert(alignof(Entry<K, V>) <= 8); }
 
   /// Null when absent. Holds until the table changes.
   V const* find(K const& key) const { return const_cast<Table*>(this)->find(key); }
   V* find(K const& key) {
-    if (!size_) return nullptr;
-    U32 const place = vorlPlace(key);
-    auto const at = seek(place, key);
-    return holds(at, place, key) ? &slots_[at].value : nullptr;
+    void* const entry = Entries::find(vorlPlace(key), &key);
+    return entry ? &static_cast<Entry<K, V>*>(entry)->value : nullptr;
+  }
+  /// The default when absent.
+  V get(K const& key) const {
+    auto const* const value = find(key);
+    return value ? *value : V();
   }
 
   /// The key must not be in the table.
   void insert(K const& key, V const& value) {
-    leave();
-    if (size_ >= capacity() / 8 * 7) resize(bits_ ? bits_ + 1 : fewestBits);
-    Slot slot{vorlPlace(key), true, key, value};
-    auto const at = seek(slot.place, key);
-    auto end = at;
-    while (end < slots_.size() && slots_[end].used) ++end;
-    if (end == slots_.size()) slots_.emplace_back();
-    std::move_backward(slots_.begin() + at, slots_.begin() + end, slots_.begin() + end + 1);
-    slots_[at] = std::move(slot);
-    first_ = std::min(first_, at);
-    ++size_;
+    Entry<K, V> entry{key, value};
+    new (Entries::insert(vorlPlace(key), &key)) Entry<K, V>(std::move(entry));
   }
 
   /// The key must be in the table. Returns its value.
   V erase(K const& key) {
-    leave();
-    auto const at = seek(vorlPlace(key), key);
-    V removed = std::move(slots_[at].value);
-    auto end = at + 1;
-    while (end < slots_.size() && slots_[end].used && home(slots_[end].place) < end) ++end;
-    std::move(slots_.begin() + at + 1, slots_.begin() + end, slots_.begin() + at);
-    slots_[end - 1] = {};
-    --size_;
-    // A walk over what is left takes no longer than that.
-    if (std::has_single_bit(size_)) shrink();
-    return removed;
+    union Removed {
+      Removed() {}
+      ~Removed() { entry.~Entry(); }
+      Entry<K, V> entry;
+    } removed;
+    Entries::erase(vorlPlace(key), &key, &removed.entry);
+    return std::move(removed.entry.value);
   }
 
   bool operator==(Table const& other) const {
-    if (size_ != other.size_) return false;
+    if (size() != other.size()) return false;
     Position mine(*this), theirs(other);
     for (; mine; mine.advance(), theirs.advance()) {
       if (!(mine.key() == theirs.key()) || !(mine.value() == theirs.value())) return false;
     }
     return true;
   }
-
- private:
-  struct Slot {
-    U32 place = 0;
-    bool used = false;
-    K key{};
-    V value{};
-  };
-
-  static constexpr U8 fewestBits = 3;
-
-  std::size_t capacity() const { return bits_ ? std::size_t(1) << bits_ : 0; }
-  std::size_t home(U32 place) const { return place >> (32 - bits_); }
-
-  bool isBefore(std::size_t at, U32 place, K const& key) const {
-    auto const& slot = slots_[at];
-    if (!slot.used) return false;
-    return slot.place != place ? slot.place < place : slot.key < key;
-  }
-  bool holds(std::size_t at, U32 place, K const& key) const {
-    return at < slots_.size() && slots_[at].used && slots_[at].place == place && slots_[at].key == key;
-  }
-
-  /// Where a key stands or would stand: the first slot from its home on that is empty or not before it.
-  std::size_t seek(U32 place, K const& key) const {
-    if (slots_.empty()) return 0;
-    std::size_t low = home(place);
-    if (!isBefore(low, place, key)) return low;
-    // Most keys stand within a few slots; growing strides keep crowded places quick.
-    std::size_t stride = 1;
-    while (low + stride < slots_.size() && isBefore(low + stride, place, key)) {
-      low += stride;
-      stride *= 2;
-    }
-    std::size_t high = std::min(low + stride, slots_.size());
-    while (low + 1 < high) {
-      auto const middle = low + (high - low) / 2;
-      (isBefore(middle, place, key) ? low : high) = middle;
-    }
-    return high;
-  }
-
-  void shrink() {
-    while (bits_ > fewestBits && size_ < capacity() / 4 && fitsInHalf()) resize(bits_ - 1);
-  }
-
-  /// Keys that go in their order leave the others at the end, where half the slots may be too few for them.
-  bool fitsInHalf() const {
-    std::size_t next = 0;
-    for (auto at = first_; at < slots_.size(); ++at) {
-      if (!slots_[at].used) continue;
-      std::size_t const wanted = home(slots_[at].place) / 2;
-      next = std::max(next, wanted) + 1;
-      if (next > wanted + 16) return false;
-    }
-    return true;
-  }
-
-  void resize(U8 bits) {
-    auto old = std::move(slots_);
-    bits_ = bits;
-    first_ = 0;
-    slots_ = std::vector<Slot>(capacity());
-    std::size_t next = 0;
-    for (auto& slot : old) {
-      if (!slot.used) continue;
-      next = std::max(next, home(slot.place));
-      if (next == slots_.size()) slots_.emplace_back();
-      slots_[next++] = std::move(slot);
-    }
-  }
-
-  /// Before every change: positions take their entries with them.
-  void leave() {
-    while (positions_) positions_->leave();
-  }
-
-  std::vector<Slot> slots_;
-  U32 size_ = 0;
-  U8 bits_ = 0;
-  mutable std::size_t first_ = 0;  ///< all slots before it are empty, so taking entry after entry is quick
-  mutable Position* positions_ = nullptr;
 };
 
-/// Stands on an entry or at the end. The entry stays readable when it was removed, and advancing goes on
-/// behind its place whatever was inserted or removed meanwhile. The table must outlive its positions.
 template <class K, class V>
-class Table<K, V>::Position {
+class Table<K, V>::Position : public Entries::Position {
  public:
-  /// On the first entry.
-  explicit Position(Table const& table) : table_(table) {
-    settle(table.first_);
-    if (*this) table.first_ = at_;
-  }
-  /// On the entry of a key or, when there is none, on what follows its place.
-  Position(Table const& table, K const& key) : table_(table) { settle(table.seek(vorlPlace(key), key)); }
-  Position(Position const& other)
-      : table_(other.table_), at_(other.at_), left_(other.left_), own_(other.own_) {
-    if (other.isListed()) enter();
-  }
-  Position& operator=(Position const&) = delete;
-  ~Position() { exit(); }
+  explicit Position(Table const& table) : Entries::Position(table) {}
+  Position(Table const& table, K const& key) : Entries::Position(table, vorlPlace(key), &key) {}
 
-  explicit operator bool() const { return slot().used; }
-  K key() const { return slot().key; }
-  V value() const { return slot().value; }
-
-  void advance() {
-    if (!left_) return settle(at_ + 1);
-    if (!own_.used) return;
-    left_ = false;
-    auto const at = table_.seek(own_.place, own_.key);
-    settle(table_.holds(at, own_.place, own_.key) ? at + 1 : at);
-  }
+  K key() const { return held().key; }
+  V value() const { return held().value; }
 
  private:
-  friend class Table;
+  Entry<K, V> const& held() const { return *static_cast<Entry<K, V> const*>(entry()); }
+};
 
-  Slot const& slot() const { return left_ ? own_ : table_.slots_[at_]; }
-  bool isListed() const { return !left_; }
+/// Objects are kept alike whatever their type, so that all tables of them share their code.
+template <class K, class T>
+requires(!std::is_same_v<T, PtrInterface>) class Table<K, Ptr<T>> : public Table<K, Ptr<PtrInterface>> {
+  using Objects = Table<K, Ptr<PtrInterface>>;
 
-  void settle(std::size_t at) {
-    auto const& slots = table_.slots_;
-    while (at < slots.size() && !slots[at].used) ++at;
-    at_ = at;
-    if (at == slots.size()) {
-      exit();
-      own_ = {};
-      left_ = true;
-    } else if (!entered_) {
-      enter();
-    }
-  }
-  void leave() {
-    own_ = table_.slots_[at_];
-    left_ = true;
-    exit();
-  }
-  void enter() {
-    entered_ = true;
-    next_ = table_.positions_;
-    if (next_) next_->previous_ = this;
-    table_.positions_ = this;
-  }
-  void exit() {
-    if (!entered_) return;
-    entered_ = false;
-    (previous_ ? previous_->next_ : table_.positions_) = next_;
-    if (next_) next_->previous_ = previous_;
-    next_ = previous_ = nullptr;
-  }
+ public:
+  class Position : public Objects::Position {
+   public:
+    using Objects::Position::Position;
+    Ptr<T> value() const { return Ptr<T>::of(Objects::Position::value()); }
+  };
 
-  Table const& table_;
-  std::size_t at_ = 0;
-  bool left_ = false;     ///< the entry is read from here, no longer from the table
-  bool entered_ = false;  ///< the table knows of this position
-  Slot own_;
-  Position* next_ = nullptr;
-  Position* previous_ = nullptr;
+  Ptr<T> get(K const& key) const { return Ptr<T>::of(Objects::get(key)); }
+  Ptr<T> erase(K const& key) { return Ptr<T>::of(Objects::erase(key)); }
 };
 
 }  // namespace Vorl

@@ -19,34 +19,50 @@ U32 vorlPlace(Key const& key) { return key.place; }
 
 }  // namespace
 
-// Against an ordered map, with places that are spread, crowded at either end, or all the same.
+// Against an ordered map, with places that are spread, crowded at either end, or all the same, while the
+// table grows and shrinks again.
 TEST(Table, keepsOrderWhateverThePlaces) {
   for (U32 const mask : {0xffffffffu, 0x0000000fu, 0x0u, 0xffff0000u}) {
     for (bool const isHigh : {false, true}) {
       std::mt19937 random(mask);
-      Table<Key, int> table;
-      std::map<Key, int> map;
-      for (int step = 0; step < 4000; ++step) {
+      Table<Key, String8> table;
+      std::map<Key, String8> map;
+      auto const expectSame = [&](Table<Key, String8> const& table) {
+        ASSERT_EQ(table.size(), map.size());
+        Table<Key, String8>::Position at(table);
+        for (auto const& [key, value] : map) {
+          ASSERT_EQ(at.key(), key);
+          ASSERT_EQ(at.value(), value);
+          at.advance();
+        }
+        EXPECT_FALSE(at);
+      };
+      for (int step = 0; step < 8000; ++step) {
         U32 const place = random() & mask;
-        Key const key = {isHigh ? ~place : place, U32(random() % 30)};
-        int* const held = table.find(key);
+        Key const key = {isHigh ? ~place : place, U32(random() % 3000)};
+        auto const next = map.lower_bound(key);
+        Table<Key, String8>::Position const at(table, key);
+        ASSERT_EQ(bool(at), next != map.end());
+        ASSERT_EQ(at ? at.key() : Key(), at ? next->first : Key());
+        auto const* const held = table.find(key);
         ASSERT_EQ(held != nullptr, map.contains(key));
         if (!held) {
-          table.insert(key, step);
-          map[key] = step;
-        } else if (random() % 4 == 0) {
-          ASSERT_EQ(table.erase(key), map[key]);
-          map.erase(key);
+          map[key] = "a text that needs memory of its own: " + std::to_string(step);
+          table.insert(key, map[key]);
         }
+        bool const isShrinking = step % 4000 > 2000;
+        for (int count = isShrinking ? 2 : random() % 2; count > 0 && !map.empty(); --count) {
+          auto const any = map.lower_bound({U32(random()) & mask, U32(random() % 3000)});
+          auto const gone = any == map.end() ? map.begin() : any;
+          ASSERT_EQ(table.erase(gone->first), gone->second);
+          map.erase(gone);
+        }
+        if (step % 1000 == 0) expectSame(table);
       }
-      ASSERT_EQ(table.size(), map.size());
-      Table<Key, int>::Position at(table);
-      for (auto const& [key, value] : map) {
-        ASSERT_EQ(at.key(), key);
-        ASSERT_EQ(at.value(), value);
-        at.advance();
-      }
-      EXPECT_FALSE(at);
+      Table<Key, String8> copy(table);
+      EXPECT_EQ(copy, table);
+      table = {};
+      expectSame(copy);
     }
   }
 }
@@ -58,9 +74,11 @@ TEST(Table, aWalkVisitsOnceWhatStays) {
   std::map<U32, int> visits;
   for (Table<U32, U32>::Position at(table); at; at.advance()) {
     ++visits[at.key()];
+    Table<U32, U32>::Position const same(at);
     U32 const other = 1 + 2 * (random() % 100);
     if (table.find(other)) table.erase(other);
     if (random() % 2) table.insert(1000 + at.key() * 10 + U32(random() % 2) * 100000, 0);
+    ASSERT_EQ(at.key(), same.key());
   }
   for (U32 even = 0; even < 200; even += 2) EXPECT_EQ(visits[even], 1) << even;
 }

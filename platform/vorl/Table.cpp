@@ -1,0 +1,275 @@
+#include "vorl/Table.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace Vorl {
+
+/// Entries in order. Behind the block itself stand their places, then the slot of each, then the slots: an
+/// entry stays where it is when others come and go.
+struct Entries::Block {
+  static constexpr U32 fewest = 8, most = 64;
+
+  static Block* make(EntryType const& type, U32 capacity) {
+    auto* const block = new (operator new(sizeof(Block) + capacity * (5 + type.size))) Block{capacity};
+    std::fill_n(block->places(), capacity, ~0u);
+    return block;
+  }
+  static void free(Block* block) { operator delete(block); }
+
+  U32* places() { return reinterpret_cast<U32*>(this + 1); }
+  U8* order() { return reinterpret_cast<U8*>(places() + capacity); }
+  char* slots() { return reinterpret_cast<char*>(order() + capacity); }
+  char* entry(EntryType const& type, U32 at) { return slots() + order()[at] * type.size; }
+  bool isFull() const { return size == capacity; }
+
+  void* insert(EntryType const& type, U32 at, U32 place) {
+    int const slot = std::countr_one(used);
+    used |= U64{1} << slot;
+    std::copy_backward(places() + at, places() + size, places() + size + 1);
+    std::copy_backward(order() + at, order() + size, order() + size + 1);
+    places()[at] = place;
+    order()[at] = static_cast<U8>(slot);
+    ++size;
+    return entry(type, at);
+  }
+  void remove(U32 at) {
+    used &= ~(U64{1} << order()[at]);
+    std::copy(places() + at + 1, places() + size, places() + at);
+    std::copy(order() + at + 1, order() + size, order() + at);
+    places()[--size] = ~0u;
+  }
+  void move(EntryType const& type, U32 at, Block& to, U32 toAt) {
+    type.move(to.insert(type, toAt, places()[at]), entry(type, at));
+    remove(at);
+  }
+
+  /// The first entry whose place is not below one: first which eight it is among, then which of them. Nobody
+  /// could foresee a branch here, so there is none.
+  U32 lowerBound(U32 place) {
+    U32 eights = 0;
+    for (U32 last = 7; last + 1 < capacity; last += 8) eights += places()[last] < place;
+    U32 const* const eight = places() + eights * 8;
+    U32 below[4];
+    for (int at = 0; at < 4; ++at) below[at] = (eight[at] < place) + (eight[at + 4] < place);
+    return eights * 8 + below[0] + below[1] + below[2] + below[3];
+  }
+
+  U32 capacity;  ///< a multiple of eight
+  U32 size = 0;
+  U64 used = 0;  ///< a bit for each slot
+};
+
+/// The last part that begins with a key or before it, else the first.
+inline std::size_t Entries::partOf(U32 place, void const* key) const {
+  // Places are spread evenly as a rule, so the one where a part begins tells how far off that part is.
+  std::ptrdiff_t const count = parts_.size(), last = count - 1;
+  std::ptrdiff_t at = U64{place} * count >> 32;
+  at += (std::ptrdiff_t{place} - parts_[at].place) * count >> 32;
+  at = std::clamp<std::ptrdiff_t>(at, 0, last);
+  for (int steps = 0; steps < 8 && parts_[at].place != place; ++steps) {
+    if (at > 0 && parts_[at].place > place) {
+      --at;
+    } else if (at < last && parts_[at + 1].place <= place) {
+      ++at;
+    } else {
+      return at;
+    }
+  }
+  auto const isNotBehind = [&](Part const& part) {
+    return part.place != place ? part.place < place : type_->compare(part.block->entry(*type_, 0), key) <= 0;
+  };
+  return std::partition_point(parts_.begin() + 1, parts_.end(), isNotBehind) - parts_.begin() - 1;
+}
+
+void* Entries::find(U32 place, void const* key) const {
+  if (parts_.empty()) return nullptr;
+  auto& block = *parts_[partOf(place, key)].block;
+  for (U32 at = block.lowerBound(place); at < block.size && block.places()[at] == place; ++at) {
+    char* const entry = block.entry(*type_, at);
+    if (type_->compare(entry, key) == 0) return entry;
+  }
+  return nullptr;
+}
+
+/// Where a key stands or would stand, which may be the end of a block.
+Entries::Spot Entries::spotOf(U32 place, void const* key) const {
+  auto const part = partOf(place, key);
+  auto& block = *parts_[part].block;
+  U32 at = block.lowerBound(place);
+  int order = -1;
+  for (; at < block.size && block.places()[at] == place; ++at) {
+    order = type_->compare(block.entry(*type_, at), key);
+    if (order >= 0) break;
+  }
+  return {part, at, order == 0};
+}
+
+void* Entries::insert(U32 place, void const* key) {
+  leave();
+  if (parts_.empty()) parts_.push_back({place, Block::make(*type_, Block::fewest)});
+  auto spot = spotOf(place, key);
+  if (parts_[spot.part].block->isFull()) {
+    makeRoom(spot);
+    spot = spotOf(place, key);
+  }
+  auto& [first, block] = parts_[spot.part];
+  void* const entry = block->insert(*type_, spot.at, place);
+  first = block->places()[0];
+  ++size_;
+  return entry;
+}
+
+/// The only block grows as need be. Later they are of one size, and one that is full is split.
+void Entries::makeRoom(Spot const& spot) {
+  auto& block = *parts_[spot.part].block;
+  if (block.capacity < Block::most) return resize(block.capacity * 2);
+  // Keys that come in order fill block after block.
+  bool const isLast = spot.part + 1 == parts_.size() && spot.at == block.size;
+  parts_.insert(parts_.begin() + spot.part + 1, {0, Block::make(*type_, Block::most)});
+  share(spot.part, isLast ? block.size - 1 : block.size / 2);
+}
+
+void Entries::erase(U32 place, void const* key, void* to) {
+  leave();
+  auto const [part, at, isFound] = spotOf(place, key);
+  auto& block = *parts_[part].block;
+  type_->move(to, block.entry(*type_, at));
+  block.remove(at);
+  parts_[part].place = block.places()[0];
+  if (!--size_) return clear();
+  if (block.size > block.capacity / 4) return;
+  if (parts_.size() == 1) return block.capacity > Block::fewest ? resize(block.capacity / 2) : void();
+  auto const first = std::min(part, parts_.size() - 2);
+  U32 const all = parts_[first].block->size + parts_[first + 1].block->size;
+  share(first, all > Block::most / 4 * 3 ? all / 2 : all);
+}
+
+/// Moves entries between two neighbours until the first has so many. The second goes when it has none left.
+void Entries::share(std::size_t part, U32 wanted) {
+  auto &first = *parts_[part].block, &second = *parts_[part + 1].block;
+  while (first.size > wanted) first.move(*type_, first.size - 1, second, 0);
+  while (first.size < wanted) second.move(*type_, 0, first, first.size);
+  parts_[part].place = first.places()[0];
+  parts_[part + 1].place = second.places()[0];
+  if (second.size) return;
+  Block::free(&second);
+  parts_.erase(parts_.begin() + part + 1);
+}
+
+void Entries::resize(U32 capacity) {
+  auto*& block = parts_[0].block;
+  auto* const resized = Block::make(*type_, capacity);
+  while (block->size) block->move(*type_, block->size - 1, *resized, 0);
+  Block::free(std::exchange(block, resized));
+}
+
+Entries& Entries::operator=(Entries const& other) {
+  if (this == &other) return *this;
+  clear();
+  for (auto const& [place, block] : other.parts_) {
+    for (U32 at = 0; at < block->size; ++at) {
+      void const* const entry = block->entry(*type_, at);
+      type_->copy(insert(block->places()[at], entry), entry);
+    }
+  }
+  return *this;
+}
+
+void Entries::clear() {
+  leave();
+  // Whoever looks while objects go finds it empty.
+  size_ = 0;
+  for (auto const& [place, block] : std::exchange(parts_, {})) {
+    for (U32 at = 0; at < block->size; ++at) type_->destroy(block->entry(*type_, at));
+    Block::free(block);
+  }
+}
+
+/// Before every change: positions take their entries with them.
+void Entries::leave() {
+  for (auto* position = positions_; position; position = position->next_) position->leave();
+}
+
+// Positions
+
+Entries::Position::Position(Entries const& entries) : entries_(entries) {
+  enter();
+  settle(0, 0);
+}
+
+Entries::Position::Position(Entries const& entries, U32 place, void const* key) : entries_(entries) {
+  enter();
+  if (entries.parts_.empty()) return;
+  auto const spot = entries.spotOf(place, key);
+  settle(spot.part, spot.at);
+}
+
+Entries::Position::Position(Position const& other) : entries_(other.entries_) {
+  enter();
+  if (other.hasLeft_) {
+    take(other.entry_, other.place_);
+  } else if (other.entry_) {
+    settle(other.part_, entries_.parts_[other.part_].block->size - 1 - other.behind_);
+  }
+}
+
+Entries::Position::~Position() {
+  drop();
+  (previous_ ? previous_->next_ : entries_.positions_) = next_;
+  if (next_) next_->previous_ = previous_;
+}
+
+void Entries::Position::enter() {
+  next_ = std::exchange(entries_.positions_, this);
+  if (next_) next_->previous_ = this;
+}
+
+/// On to another block.
+void Entries::Position::next() {
+  if (!entry_) return;
+  if (!hasLeft_) return settle(part_ + 1, 0);
+  if (entries_.parts_.empty()) return drop();
+  auto const spot = entries_.spotOf(place_, entry_);
+  drop();
+  settle(spot.part, spot.at + spot.isFound);
+}
+
+void Entries::Position::settle(std::size_t part, U32 at) {
+  auto const& parts = entries_.parts_;
+  if (part < parts.size() && at == parts[part].block->size) {
+    ++part;
+    at = 0;
+  }
+  entry_ = nullptr;
+  if (part == parts.size()) return;
+  auto& block = *parts[part].block;
+  part_ = part;
+  slots_ = block.slots();
+  slot_ = block.order() + at;
+  behind_ = block.size - 1 - at;
+  entry_ = block.entry(*entries_.type_, at);
+}
+
+void Entries::Position::leave() {
+  if (!entry_ || hasLeft_) return;
+  auto& block = *entries_.parts_[part_].block;
+  take(entry_, block.places()[block.size - 1 - std::exchange(behind_, 0)]);
+}
+
+void Entries::Position::take(void const* entry, U32 place) {
+  void* const copy = operator new(entries_.type_->size);
+  entries_.type_->copy(copy, entry);
+  entry_ = copy;
+  place_ = place;
+  hasLeft_ = true;
+}
+
+void Entries::Position::drop() {
+  if (!std::exchange(hasLeft_, false)) return;
+  void* const copy = const_cast<void*>(std::exchange(entry_, nullptr));
+  entries_.type_->destroy(copy);
+  operator delete(copy);
+}
+
+}  // namespace Vorl
