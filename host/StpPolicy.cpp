@@ -45,6 +45,33 @@ Policy const policy = {
      {{"source", mounted("MlagP2p::Stp::Status")}, {"stpStatus", local("Stp::Status")}}},
     {loss, "stpInConfigSyncer.handleFailover", {{"failover", value("True")}}},
 
+    {primaryTaken,
+     "stpOutStatusSyncerIs",
+     {{"source", local("Stp::Status")},
+      {"mlagStatus", slot("mlagStatus")},
+      {"protoStatus", local("Mlag::ProtoStatus")},
+      {"dest", published("MlagP2p::Stp::Status")}}},
+    {primaryGivenUp, "stpOutStatusSyncerDel", {}},
+    {primaryGivenUp, "doStpStatusCleanup", {{"p2p", published("MlagP2p::Stp::Status")}}},
+
+    // The status of a lost peer's ports stays until the agent of this switch, which leads now, has decided
+    // anew: what both switches share goes on forwarding.
+    {secondaryTaken,
+     "stpInStatusSyncerIs",
+     {{"source", mounted("MlagP2p::Stp::Status")},
+      {"stpConfig", local("Stp::Config")},
+      {"mlagStatus", slot("mlagStatus")},
+      {"protoStatus", local("Mlag::ProtoStatus")},
+      {"dest", local("Stp::Status")}}},
+    {secondaryTaken,
+     "stpStableControlP2pSmIs",
+     {{"stpStatus", local("Stp::Status")},
+      {"stpTopoStableCounterSyncer", slot("stpTopoStableCounterSyncer")},
+      {"peerStpStatus", mounted("MlagP2p::Stp::Status")},
+      {"stpConfig", local("Stp::Config")}}},
+    {secondaryGivenUp, "stpStableControlP2pSmDel", {}},
+    {secondaryGivenUp, "stpInStatusSyncerDel", {}},
+
     {cleanup, "doKovraStpConfigCleanup", {{"kovra", local("Stp::Input::ExternalConfig")}}},
     {cleanup, "doP2pStpConfigCleanup", {{"p2p", published("MlagP2p::Stp::Config")}}},
     {cleanup, "doStpStatusCleanup", {{"p2p", published("MlagP2p::Stp::Status")}}},

@@ -29,12 +29,15 @@ bool isEstablished(Setup const& mine, String8 const& lag, Setup const& peers) {
   return !partner.empty() && (mine.lags.at(lag).isEnabled || peers.lags.at(partner).isEnabled);
 }
 
-bool isBridgedAlone(Setup const& mine, String8 const& intf, Setup const& peers) {
+bool isBridged(Setup const& mine, String8 const& intf) {
   auto const port = mine.ports.find(intf);
   if (port != mine.ports.end()) return port->second.model == Setup::ForwardingModel::bridged;
   auto const lag = mine.lags.find(intf);
-  return lag != mine.lags.end() && lag->second.model == Setup::ForwardingModel::bridged &&
-         partnerOf(mine, intf, peers).empty();
+  return lag != mine.lags.end() && lag->second.model == Setup::ForwardingModel::bridged;
+}
+
+bool isBridgedAlone(Setup const& mine, String8 const& intf, Setup const& peers) {
+  return isBridged(mine, intf) && partnerOf(mine, intf, peers).empty();
 }
 
 }  // namespace Host

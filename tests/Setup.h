@@ -61,7 +61,9 @@ Vorl::String8 partnerOf(Setup const& mine, Vorl::String8 const& lag, Setup const
 /// Whether one of mine is one link aggregation with the peer's, or was when that was lost.
 bool isEstablished(Setup const& mine, Vorl::String8 const& lag, Setup const& peers);
 
-/// Whether it has a bridged interface of that name that it doesn't share with the peer.
+/// Whether it has a bridged interface of that name.
+bool isBridged(Setup const& mine, Vorl::String8 const& intf);
+/// Whether it has one that it doesn't share with the peer.
 bool isBridgedAlone(Setup const& mine, Vorl::String8 const& intf, Setup const& peers);
 
 // Names to choose from

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "models/Interface.model.h"
 #include "models/Mlag.model.h"
 #include "models/Stp.model.h"
 #include "stp/Stable.h"
@@ -121,8 +122,12 @@ void StpConfig::decide(Ptr<Stp::Status> const& status, Naming const& nameOf) con
   for (auto const& [name, wanted] : sets) {
     auto const set = status->stpiStatusIs(name);
     for (auto const& [port, cost] : wanted.costs) {
-      auto const held = set->stpiPortStatus(nameOf(port));
-      (held ? held : set->stpiPortStatusIs(nameOf(port), Vorl::now()))->operExtPathCostIs(cost);
+      auto entry = set->stpiPortStatus(nameOf(port));
+      if (!entry) entry = set->stpiPortStatusIs(nameOf(port), Vorl::now());
+      entry->operExtPathCostIs(cost);
+      // A former primary's may have come no further than to what new ones are published with.
+      entry->operPointToPointMacIs(false);
+      entry->rateLimitEnabledIs(false);
     }
     for (auto const& [name, instance] : wanted.instances) {
       auto const held = set->mstiStatusAnew(name, instance.id);
@@ -155,6 +160,13 @@ void SpanningTree::run(std::set<String8> const& disabled) {
       on_.local<Stp::Config>(), config,
       [](auto const& set, auto const& name, U16) { set->mstiConfigIs(name); },
       [&](auto const& port, auto const& entry) { entry->enabledIs(!disabled.contains(port)); });
+
+  // What is routed has no part in a tree.
+  auto const interfaces = on_.local<Interface::EthIntfStatusDir>();
+  config.rename([&](String8 const& port) {
+    auto const status = interfaces->intfStatus(port);
+    return !status || status->forwardingModel() == Interface::IntfForwardingModel::bridged ? port : "";
+  });
 
   auto const role = on_.local<Mlag::Status>();
   auto const status = on_.local<Stp::Status>();

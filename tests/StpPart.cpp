@@ -1,5 +1,8 @@
 // One spanning tree over both switches, computed by the agent of the primary.
 
+#include <filesystem>
+#include <regex>
+
 #include "models/Stp.model.h"
 #include "stp/TestDirectory.h"
 #include "tests/Part.h"
@@ -51,6 +54,14 @@ StpConfig configOf(Setup const& setup) {
   return config;
 }
 
+std::set<String8> disabledPorts(Setup const& setup) {
+  std::set<String8> disabled;
+  for (auto const& [name, port] : setup.of<StpSetup>().ports) {
+    if (port.isDisabled) disabled.insert(name);
+  }
+  return disabled;
+}
+
 /// What a switch is told of the other one's ports.
 StpConfig external(Setup const& mine, Setup const& peers) {
   if (peers.isAway) return {};
@@ -66,9 +77,75 @@ Contents externalConfig(Setup const& mine, Setup const& peers) {
   return Vorl::contentsOf(config);
 }
 
-void apply(Setup const& setup, Switch& on) {
+/// What the agent of the switch that leads computes with.
+StpConfig known(Setup const& mine, Setup const& peers) {
+  auto config = configOf(mine);
+  config.rename([&](String8 const& port) { return isBridged(mine, port) ? port : ""; });
+  config.add(external(mine, peers));
+  return config;
+}
+
+bool leads(Setup const& mine, Setup const& peers) { return peers.isAway || mine.address < peers.address; }
+
+/// The secondary is not stable while it holds back a port that has a status in more than the common instance.
+bool isHeldBack(Vorl::Ptr<Stp::Status> const& status, std::set<String8> const& disabled) {
+  for (auto const& set : status->stpiStatusIterator()) {
+    for (auto const& tree : set.value->mstiStatusIterator()) {
+      for (auto const& port : tree.value->mstiPortStatusIterator()) {
+        if (tree.key != "Cist" && disabled.contains(port.key)) return true;
+      }
+    }
+  }
+  return false;
+}
+
+void withoutHistory(Contents& status) {
+  static std::regex const history("(stableCounter|overrideCount|counterUpdateTime).*|.*\\.creationTime");
+  std::erase_if(status, [](auto const& line) { return std::regex_match(line.first, history); });
+}
+
+Contents status(Setup const& mine, Setup const& peers) {
+  auto const status = Stp::statusFactory("expected");
+  if (leads(mine, peers)) {
+    known(mine, peers).decide(status, std::identity());
+    status->stableIs(true);
+  } else {
+    known(peers, mine).decide(status, [&](String8 const& port) -> String8 {
+      if (port.starts_with("Peer")) return String8(port.substr(4));
+      auto const here = partnerOf(peers, port, mine);
+      return here.empty() ? String8("Peer" + port) : here;
+    });
+    status->stableIs(!isHeldBack(status, disabledPorts(mine)));
+  }
+  auto contents = Vorl::contentsOf(status);
+  withoutHistory(contents);
+  without({"nonce"})(contents, mine, peers);
+  return contents;
+}
+
+void trimStatus(Contents& found, Setup const& mine, Setup const& peers) {
+  withoutHistory(found);
+  if (leads(mine, peers)) without({"nonce"})(found, mine, peers);
+}
+
+Stp::TestDirectory const& directory() {
   static Stp::TestDirectory const directory;
-  on.local<Stp::Config>()->stableFileNameIs(directory.file(setup.address));
+  return directory;
+}
+
+/// Tells the name of the stable file if that is there, as it is in the end.
+Source const stableFile("stable file", [](Switch& on) {
+  auto const found = Stp::configFactory("found");
+  auto const fileName = on.local<Stp::Config>()->stableFileName();
+  if (std::filesystem::exists(std::string(fileName))) found->stableFileNameIs(fileName);
+  return Vorl::Generic(found);
+});
+Contents stable(Setup const& mine, Setup const&) {
+  return {{"stableFileName", directory().file(mine.address)}};
+}
+
+void apply(Setup const& setup, Switch& on) {
+  on.local<Stp::Config>()->stableFileNameIs(directory().file(setup.address));
   configOf(setup).applyTo(on.local<Stp::Input::Config>());
   on.local<Stp::Input::ConfigReq>()->counterUpdateRequestTimeIs(setup.of<StpSetup>().requestTime);
 }
@@ -97,6 +174,13 @@ std::vector<Change> const changes = {
     [](Setup& setup, Random& random) { setup.of<StpSetup>().requestTime += random.below(3); },
 };
 
+std::vector<void (*)(Switch&, Random&)> const removals = {
+    [](Switch& on, Random& random) { on.local<Stp::Input::Config>()->stpiConfigDel(random.oneOf(setNames)); },
+    [](Switch& on, Random& random) {
+      on.local<Stp::Input::Config>()->portConfigDel(random.oneOf(portNames));
+    },
+};
+
 /// One region has the same sets and instances everywhere.
 void correct(Setup& mine, Setup const& peers, Random&) {
   mine.of<StpSetup>().sets = peers.of<StpSetup>().sets;
@@ -104,22 +188,19 @@ void correct(Setup& mine, Setup const& peers, Random&) {
 
 Part::Agent agent(Switch& on) {
   auto const tree = std::make_shared<SpanningTree>(on);
-  return [=](Setup const& mine, Setup const&) {
-    std::set<String8> disabled;
-    for (auto const& [name, port] : mine.of<StpSetup>().ports) {
-      if (port.isDisabled) disabled.insert(name);
-    }
-    tree->run(disabled);
-  };
+  return [=](Setup const& mine, Setup const&) { tree->run(disabledPorts(mine)); };
 }
 
 Share<Part> const share(Subsystem::stpConfig,
                         {.apply = apply,
                          .changes = changes,
+                         .removals = removals,
                          .correct = correct,
                          .agent = agent,
                          .expected = {{local("Stp::Input::ExternalConfig"), externalConfig,
-                                       without({"rcvdInfoWhileReset"}), true}}});
+                                       without({"rcvdInfoWhileReset"}), true},
+                                      {local("Stp::Status"), status, trimStatus, true},
+                                      {stableFile, stable, {}, true}}});
 
 }  // namespace
 
