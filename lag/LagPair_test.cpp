@@ -444,6 +444,35 @@ TEST(LagPair, anOverrideGoesOnlyWithTheMlagItStandsFor) {
   EXPECT_EQ(overrides->lacpRemoteLagId(lag(1)).word1(), 2);
 }
 
+/// Also when the machine that took it in is gone, and the peer no longer tells of the port-channel.
+TEST(LagPair, aPortOfThePeerLeavesWithItsStatus) {
+  auto const config = Mlag::configFactory("config");
+  config->intfConfigIs(lag(1), mlag(1));
+  auto const status = Mlag::statusFactory("status");
+  status->intfStatusIs(lag(1), {MlagLinkStatus::active, {}, "", {}, {}, 0, 0});
+  auto const map = mlagStatusFactory("map");
+  map->mlagToLocalIs(mlag(1), lag(1));
+  auto const own = Brel::Lag::Agent::ethIntfStatusDirFactory("own");
+  own->intfStatusIs(Brel::Lag::Agent::ethLagIntfStatusFactory(lag(1), nullptr, 1));
+  auto const peers = MlagP2p::Lag::ethLagIntfStatusDirFactory("peers");
+  peers->intfStatusIs(mlag(1), 1)->memberIs("Ethernet1", true);
+  auto const ports = Interface::peerIntfStatusDirFactory("ports");
+  auto const member = ports->intfStatusIs(String8("PeerEthernet1"), nullptr, 1);
+  auto const merged = ::Lag::Input::ethLagIntfStatusDirFactory("merged");
+  for (auto const& dir : {peers, decltype(peers)()}) {
+    auto const machine = lagP2pToKovraSmFactory({.mlagConfig = config,
+                                                 .mlagStatus = status,
+                                                 .agentMlagStatus = map,
+                                                 .p2pLagIntfStatusIn = dir,
+                                                 .ethPeerIntfStatus = ports,
+                                                 .kovraLagIntfStatus = merged,
+                                                 .lagInputIntfStatus = own});
+    EXPECT_EQ(merged->intfStatus(lag(1))->member(member->intfId()), member);
+    if (!dir) ports->intfStatusDelAll();
+  }
+  EXPECT_EQ(merged->intfStatus(lag(1))->members(), 0u);
+}
+
 TEST(LagPair, missingInputsReadAsEmpty) {
   auto const none = nullptr;
   auto const out = Vorl::create<LagKovraToP2pSm>(none, none, none, none, none, none, none, none, none, none,

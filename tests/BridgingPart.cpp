@@ -33,11 +33,12 @@ struct Bridge {
   std::map<String8, std::map<U16, bool>> virtualMacs{};  ///< by protocol and VLAN
 };
 
+String8 const cpu = "Cpu", peerLink = "Port-Channel1000";
 /// One has no interface.
-String8 const switchportNames[] = {"Ethernet1",     "Ethernet2",     "Ethernet3",       "Ethernet9",
-                                   "Port-Channel1", "Port-Channel2", "Port-Channel1000"};
+String8 const switchportNames[] = {"Ethernet1",     "Ethernet2",     "Ethernet3", "Ethernet9",
+                                   "Port-Channel1", "Port-Channel2", peerLink};
 constexpr U16 vlans[] = {1, 20, 4094};
-String8 const vlanMembers[] = {"Cpu", "Port-Channel1000", "Ethernet1"};
+String8 const vlanMembers[] = {cpu, peerLink, "Ethernet1"};
 String8 const protocols[] = {"varp", "vrrp"};
 constexpr char const* virtualMac = "00:00:5e:00:01:01";
 /// The peer has no name for it.
@@ -165,8 +166,6 @@ std::vector<Removal> const removals = {
 
 // Interfaces
 
-bool isInPeerLink(Setup::Port const& port) { return port.lag == Interfaces::peerLink().stringValue(); }
-
 /// The models that both switches know.
 IntfForwardingModel shownModel(IntfForwardingModel model, Setup const& mine, Setup const& peers) {
   bool const isOld = std::min(mine.mlagVersion, peers.mlagVersion) <= 2;
@@ -199,7 +198,7 @@ void add(Contents& contents, String8 const& place, Contents const& members) {
 Contents publishedIntfs(Setup const& mine, Setup const& peers) {
   Contents contents;
   for (auto const& [name, port] : mine.ports) {
-    if (isInPeerLink(port)) continue;
+    if (port.lag == peerLink) continue;
     String8 const link = port.isUp ? "v2" : "v1", operational = port.isUp ? "v1" : "v2";
     add(contents, entryOf("intf", name),
         {{"deviceName", "on-" + name},
@@ -222,7 +221,7 @@ Contents publishedIntfs(Setup const& mine, Setup const& peers) {
 Contents publishedIntfConfigs(Setup const& mine, Setup const&) {
   Contents contents;
   for (auto const& [name, port] : mine.ports) {
-    if (!isInPeerLink(port)) add(contents, entryOf("intf", name), {{"adminEnabled", "True"}});
+    if (port.lag != peerLink) add(contents, entryOf("intf", name), {{"adminEnabled", "True"}});
   }
   for (auto const& [name, lag] : mine.lags) {
     add(contents, entryOf("intf", name), {{"adminEnabled", lag.isEnabled ? "True" : ""}});
@@ -241,7 +240,7 @@ Contents peerIntfs(Setup const& mine, Setup const& peers) {
             {"operStatus", "up"}};
   };
   for (auto const& [name, port] : peers.ports) {
-    if (isInPeerLink(port)) continue;
+    if (port.lag == peerLink) continue;
     auto members = shown(name, port.model);
     members["maxMtu"] = "9214";
     members["linkStatus"] = members["operStatus"] = port.isUp ? "up" : "down";
@@ -313,8 +312,8 @@ Contents vlanStatus(Setup const& mine, Setup const&) {
   Contents contents;
   for (U16 const vlan : vlans) {
     auto const key = std::to_string(vlan);
-    if (isMember(mine, vlan, "Cpu")) contents[entryOf("vlansWithCpu", key)] = "True";
-    if (isMember(mine, vlan, "Port-Channel1000")) contents[entryOf("vlansWithPeerLink", key)] = "True";
+    if (isMember(mine, vlan, cpu)) contents[entryOf("vlansWithCpu", key)] = "True";
+    if (isMember(mine, vlan, peerLink)) contents[entryOf("vlansWithPeerLink", key)] = "True";
   }
   return contents;
 }
@@ -322,7 +321,7 @@ Contents vlanStatus(Setup const& mine, Setup const&) {
 Contents publishedVlans(Setup const& mine, Setup const&) {
   Contents contents;
   for (U16 const vlan : vlans) {
-    bool const isReachable = isMember(mine, vlan, "Cpu") && isMember(mine, vlan, "Port-Channel1000");
+    bool const isReachable = isMember(mine, vlan, cpu) && isMember(mine, vlan, peerLink);
     if (isReachable) contents[entryOf("vlansWithCpu", std::to_string(vlan))] = "True";
   }
   return contents;
