@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <set>
+#include <stdexcept>
 
 namespace Modelc {
 
@@ -155,7 +156,9 @@ Files emit(Models const& models, Headers const& headers) {
   }
   for (auto const& [file, source] : sources) {
     auto const header = headers.beside(file) + ".h";
-    files[header] = modelHeader(seen.at(file), headers.beside(stem(file) + ".h"));
+    bool const isOwn =
+        files.emplace(header, modelHeader(seen.at(file), headers.beside(stem(file) + ".h"))).second;
+    if (!isOwn) throw std::runtime_error(file + ": another model has the header " + header + " too");
     files[file + ".cpp"] = sourceText(source, header, seen.at(file));
   }
   return files;
