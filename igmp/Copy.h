@@ -1,0 +1,237 @@
+#pragma once
+
+#include <concepts>
+#include <ostream>
+
+#include "igmp/Igmp.model.h"
+
+// Both machines have the same tree of reactors over trees of the same shape. What these do is written once,
+// here: `reactor` is one of either machine, `copy` what stands for an entry on the other side.
+
+namespace Mlag::Agent {
+
+template <class T>
+concept SnoopingMachine = std::derived_from<T, IgmpSnoopingSm>;
+
+/// The reactor of the VLAN that one belongs to.
+template <class Reactor>
+auto& vlanOf(Reactor& reactor) {
+  if constexpr (requires { reactor.vlanId(); }) {
+    return reactor;
+  } else {
+    return vlanOf(*reactor.owner());
+  }
+}
+
+/// Who traces: "KovraToP2pSm::VlanStatus(10)::" and on down.
+template <class Reactor>
+struct Origin {
+  Reactor const& reactor;
+
+  friend std::ostream& operator<<(std::ostream& out, Origin const& origin) {
+    auto const& [reactor] = origin;
+    if constexpr (SnoopingMachine<Reactor>) {
+      return out << reactor.fwkType().name + std::size("IgmpSnooping") - 1 << "::";
+    } else {
+      return out << Origin<std::remove_reference_t<decltype(*reactor.owner())>>{*reactor.owner()}
+                 << reactor.fwkType().name + std::size("Vorl") - 1 << "(" << reactor.notifier()->vorlKey()
+                 << ")::";
+    }
+  }
+};
+
+template <class Reactor, class... Parts>
+void trace(int level, Reactor const& reactor, Parts const&... parts) {
+  Trace::MlagAgentIgmpSnooping(level, Origin<Reactor>{reactor}, parts...);
+}
+
+/// The entry of a key below one of either tree. Without `isMade` null when there is none.
+template <class Parent, class K>
+auto childOf(Parent const& parent, K const& key, bool isMade) {
+  if constexpr (requires { parent->vlanStatus(key); }) {
+    return isMade ? parent->vlanStatusIs(key) : parent->vlanStatus(key);
+  } else if constexpr (requires { parent->ethGroup(key); }) {
+    return isMade ? parent->ethGroupIs(key) : parent->ethGroup(key);
+  } else if constexpr (requires { parent->groupIntf(key); }) {
+    return isMade ? parent->groupIntfIs(key) : parent->groupIntf(key);
+  } else if constexpr (requires { parent->negStatus(key); }) {
+    return isMade ? parent->negStatusIs(key) : parent->negStatus(key);
+  } else if constexpr (requires { parent->intfStatus(key); }) {
+    return isMade ? parent->intfStatusIs(key) : parent->intfStatus(key);
+  } else {
+    return isMade ? parent->repStatusIs(key) : parent->repStatus(key);
+  }
+}
+
+/// The copy of what a reactor serves, with all above it.
+template <class Reactor>
+auto copyOf(Reactor& reactor, bool isMade) {
+  if constexpr (SnoopingMachine<Reactor>) {
+    return reactor.igmpSnoopingStatusOut();
+  } else {
+    using Copy = decltype(childOf(copyOf(*reactor.owner(), isMade), reactor.notifier()->vorlKey(), isMade));
+    auto const parent = copyOf(*reactor.owner(), isMade);
+    return parent ? childOf(parent, reactor.notifier()->vorlKey(), isMade) : Copy();
+  }
+}
+
+// Whole entries, with all below them. Nothing is taken away.
+
+template <class Member, class Group>
+void copyMember(Member const& member, Group const& group) {
+  auto const copy = group->groupIntfIs(member->intfId());
+  for (auto const& address : member->intfAddrIterator()) copy->intfAddrIs(address.key, true);
+}
+
+template <class Reporter, class Copy>
+void copyMode(Reporter const& reporter, Copy const& copy) {
+  auto const mode = reporter->mode();
+  copy->modeIs({mode.value1(), mode.value2()});
+}
+
+template <class Reporter, class Intf>
+void copyReporter(Reporter const& reporter, Intf const& intf) {
+  auto const copy = intf->repStatusIs(reporter->reporter());
+  copyMode(reporter, copy);
+  for (auto const& [source, value] : reporter->srcIterator()) {
+    Trace::MlagAgentIgmpSnooping(6, "adding src ", source);
+    copy->srcIs(source, value);
+  }
+}
+
+template <class Intf, class Group>
+void copyIntf(Intf const& intf, Group const& group) {
+  auto const copy = group->intfStatusIs(intf->intfId());
+  for (auto const& reporter : intf->repStatusIterator()) copyReporter(reporter.value, copy);
+}
+
+// Single changes
+
+/// Traces a change, and says whether it is to be copied now. Else the first review sees to it, or the VLAN is
+/// gone.
+template <class Reactor, class... Parts>
+bool hears(Reactor& reactor, Parts const&... parts) {
+  trace(4, reactor, parts...);
+  auto const& vlan = vlanOf(reactor);
+  auto& machine = *vlan.owner();
+  return machine.initialized() && machine.igmpSnoopingStatusOut() && !machine.expiredVlan(vlan.vlanId());
+}
+
+/// What an interface has to do with a group came, changed or went. Then `del` gets the copy only if there is
+/// one.
+template <class Reactor, class Set, class Del>
+void copyPart(Reactor& reactor, Obrit::IntfId intfId, bool isThere, Set const& set, Del const& del) {
+  if (isThere) {
+    if (vlanOf(reactor).owner()->okToSendInterface(intfId)) set(copyOf(reactor, true));
+  } else if (auto const copy = copyOf(reactor, false)) {
+    del(copy);
+  }
+}
+
+/// A VLAN that is there when the machine is made is followed from its first review on. One that comes later
+/// is new: what its namesake left goes at once.
+template <class Vlan>
+void follow(Vlan& vlan) {
+  auto& machine = *vlan.owner();
+  if (!machine.initialized()) return;
+  machine.formerVlanDel(vlan.vlanId());
+  if (machine.igmpSnoopingStatusOut()) machine.igmpSnoopingStatusOut()->vlanStatusDel(vlan.vlanId());
+  machine.handleQuerier(vlan.vlanId());
+  vlan.contentIs(vlan.notifier());
+}
+
+/// A querier alone makes the VLAN of the output, too.
+template <class Vlan>
+void copyQuerier(Vlan& vlan, bool isThere, Obrit::IpAddr address, Obrit::IntfId intfId) {
+  auto const out = vlan.owner()->igmpSnoopingStatusOut();
+  if (!out) return;
+  if (isThere) {
+    out->vlanStatusIs(vlan.vlanId())->querierStatusIs(address)->intfIdIs(intfId);
+  } else if (auto const copy = out->vlanStatus(vlan.vlanId())) {
+    copy->querierStatusDel();
+  }
+}
+
+template <class Vlan>
+void copyRouterIntf(Vlan& vlan, Obrit::IntfId intfId) {
+  if (!hears(vlan, "handleRouterIntf", ", intf ", intfId)) return;
+  auto const copy = copyOf(vlan, true);
+  if (!vlan.notifier()->routerIntf(intfId)) {
+    copy->routerIntfDel(intfId);
+  } else if (vlan.owner()->okToSendInterface(intfId)) {
+    copy->routerIntfIs(intfId, true);
+  }
+}
+
+/// The group itself is left to the review.
+template <class Vlan>
+void recordEthGroup(Vlan& vlan, char const* separator, Obrit::EthAddr const& ethAddr) {
+  if (!hears(vlan, "handleEthGroup", separator, ethAddr)) return;
+  vlan.owner()->changeSet()->vlanStatusChangeIs(vlan.vlanId())->ethGroupChangeIs(ethAddr, true);
+  // Members of a group that went and is back already are not its own.
+  bool const isNew = vlan.notifier()->ethGroup(ethAddr) && !vlan.ethGroup(ethAddr);
+  auto const copy = isNew ? copyOf(vlan, false) : nullptr;
+  if (copy) copy->ethGroupDel(ethAddr);
+}
+
+template <class Group>
+void copyGroupIntf(Group& group, Obrit::IntfId intfId) {
+  if (!hears(group, "handleGroupIntf", ", intf ", intfId)) return;
+  auto& vlan = *group.owner();
+  auto const vlanCopy = copyOf(vlan, true);
+  if (auto const member = group.notifier()->groupIntf(intfId)) {
+    if (vlan.owner()->okToSendInterface(intfId)) copyMember(member, vlanCopy->ethGroupIs(group.ethAddr()));
+  } else if (auto const copy = vlanCopy->ethGroup(group.ethAddr())) {
+    copy->groupIntfDel(intfId);
+  }
+}
+
+template <class Member>
+void copyIntfAddr(Member& member, Obrit::IpAddr addr) {
+  if (!hears(member, "handleIntfAddr")) return;
+  bool const isThere = member.notifier()->intfAddr(addr);
+  trace(6, member, "handleIntfAddr", isThere ? ", adding ip addr: " : ", deleting ip addr: ", addr);
+  copyPart(
+      member, member.intfId(), isThere, [&](auto const& copy) { copy->intfAddrIs(addr, true); },
+      [&](auto const& copy) { copy->intfAddrDel(addr); });
+}
+
+template <class Membership>
+void copyIntfStatus(Membership& membership, Obrit::IntfId intfId) {
+  if (!hears(membership, "handleIntfStatus", ", intf ", intfId)) return;
+  auto const intf = membership.notifier()->intfStatus(intfId);
+  copyPart(
+      membership, intfId, bool(intf), [&](auto const& copy) { copyIntf(intf, copy); },
+      [&](auto const& copy) { copy->intfStatusDel(intfId); });
+}
+
+template <class Intf>
+void copyRepStatus(Intf& intf, Obrit::IpAddr reporter) {
+  if (!hears(intf, "handleRepStatus")) return;
+  auto const status = intf.notifier()->repStatus(reporter);
+  trace(6, intf, "handleRepStatus", status ? ", adding ip addr: " : ", deleting ip addr: ", reporter);
+  copyPart(
+      intf, intf.intfId(), bool(status), [&](auto const& copy) { copyReporter(status, copy); },
+      [&](auto const& copy) { copy->repStatusDel(reporter); });
+}
+
+template <class Reporter>
+void copySrc(Reporter& reporter, Obrit::IpAddr src) {
+  if (!hears(reporter, "handleSrc")) return;
+  auto const value = reporter.notifier()->src(src);
+  bool const isThere = value != 0;
+  trace(6, reporter, "handleSrc",
+        isThere ? ", adding ip addr to src: " : ", deleting ip addr from src: ", src);
+  copyPart(
+      reporter, reporter.owner()->intfId(), isThere, [&](auto const& copy) { copy->srcIs(src, value); },
+      [&](auto const& copy) { copy->srcDel(src); });
+}
+
+/// A reporter is there before it has its mode.
+template <class Reporter>
+void copyModeChange(Reporter& reporter) {
+  if (!hears(reporter, "handleMode")) return;
+  if (auto const copy = copyOf(reporter, false)) copyMode(reporter.notifier(), copy);
+}
+
+}  // namespace Mlag::Agent

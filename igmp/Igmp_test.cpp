@@ -1,0 +1,215 @@
+// Both directions back to back: a copier brings what one switch publishes to the other, in the place of the
+// stream.
+
+#include <gtest/gtest.h>
+
+#include "igmp/Igmp.model.h"
+#include "vorl/Contents.h"
+#include "vorl/ManualTime.h"
+#include "vorl/attrlog/TreeCopier.h"
+
+namespace Mlag::Agent {
+
+namespace {
+
+using Bridging::VlanId;
+using Obrit::EthAddr;
+using Obrit::IntfId;
+using Obrit::IpAddr;
+using Vorl::Contents;
+using Vorl::Ptr;
+using Vorl::Seconds;
+using Vorl::String8;
+
+EthAddr const group("01:00:5e:00:00:07");
+IpAddr const host(0x0a000001), source(0x0a000002), address(0xe0000007);
+IntfId const router = String8("Port-Channel1"), one = String8("Ethernet1"), other = String8("Ethernet2"),
+             peerLink = String8("Port-Channel1000");
+/// Within this time all that waits for reviews has arrived.
+constexpr Seconds aWhile = 10;
+
+struct Snooping : testing::Test {
+  Snooping() {
+    out = igmpSnoopingKovraToP2pSmFactory(
+        {.peerLinkIntf = Interface::ethIntfStatusFactory(peerLink, nullptr, 0),
+         .igmpSnoopingStatusIn = status,
+         .igmpProtocolStatus = protocol,
+         .igmpSnoopingStatusOut = published});
+    meet();
+  }
+
+  /// The peer's state is mounted anew, and gets a new machine.
+  void meet() {
+    mounted = MlagP2p::IgmpSnooping::statusFactory("igmp");
+    Vorl::NboAttrLog::copyTree(published, mounted);
+    in = igmpSnoopingP2pToKovraSmFactory({.igmpSnoopingStatusIn = mounted,
+                                          .igmpSnoopingStatusOut = shown,
+                                          .mlagStatus = map,
+                                          .igmpProtocolStatus = peersProtocol});
+  }
+  void run(Seconds duration = aWhile) {
+    for (auto const end = time.now() + duration; time.now() < end;) {
+      time.runUntil(time.now() + 0.5);
+      if (!isLost) Vorl::NboAttrLog::copyTree(published, mounted);
+    }
+  }
+  void lose() {
+    isLost = true;
+    in->handleFailover(true);
+  }
+
+  void join(VlanId vlanId, IntfId intfId) {
+    auto const vlan = status->vlanStatusIs(vlanId);
+    vlan->ethGroupIs(group)->groupIntfIs(intfId)->intfAddrIs(host, true);
+    auto const reporter = vlan->negStatusIs(address)->intfStatusIs(intfId)->repStatusIs(host);
+    reporter->modeIs({1, 2});
+    reporter->srcIs(source, 3);
+  }
+  void leave(VlanId vlanId, IntfId intfId) {
+    status->vlanStatus(vlanId)->ethGroup(group)->groupIntfDel(intfId);
+    status->vlanStatus(vlanId)->negStatus(address)->intfStatusDel(intfId);
+  }
+
+  Vorl::ManualTime time;
+  Ptr<::Bridging::IgmpSnooping::SyncStatus> const status =
+                                                      ::Bridging::IgmpSnooping::syncStatusFactory("status"),
+                                                  shown =
+                                                      ::Bridging::IgmpSnooping::syncStatusFactory("status");
+  Ptr<::Bridging::IgmpSnooping::IgmpProtocolStatus> const
+      protocol = ::Bridging::IgmpSnooping::igmpProtocolStatusFactory("protocol"),
+      peersProtocol = ::Bridging::IgmpSnooping::igmpProtocolStatusFactory("protocol");
+  Ptr<MlagP2p::IgmpSnooping::Status> const published = MlagP2p::IgmpSnooping::statusFactory("igmp");
+  Ptr<MlagP2p::IgmpSnooping::Status> mounted;
+  Ptr<MlagStatus> const map = mlagStatusFactory("map");
+  Ptr<IgmpSnoopingKovraToP2pSm> out;
+  Ptr<IgmpSnoopingP2pToKovraSm> in;
+  bool isLost = false;
+};
+
+}  // namespace
+
+TEST_F(Snooping, singleEntriesCrossAtOnceAndGroupsWithTheReviews) {
+  join(1, one);
+  status->vlanStatus(1)->routerIntfIs(router, true);
+  status->vlanStatus(1)->ethGroupIs(EthAddr());
+  Vorl::NboAttrLog::copyTree(published, mounted);
+  auto const vlan = shown->vlanStatus(1);
+  EXPECT_TRUE(vlan->routerIntf(router));
+  EXPECT_TRUE(vlan->ethGroup(group)->groupIntf(one)->intfAddr(host));
+  auto const reporter = vlan->negStatus(address)->intfStatus(one)->repStatus(host);
+  EXPECT_EQ(reporter->mode().value2(), 2);
+  EXPECT_EQ(reporter->src(source), 3);
+  EXPECT_FALSE(vlan->ethGroup(EthAddr()));
+  run();
+  EXPECT_EQ(Vorl::contentsOf(shown), Vorl::contentsOf(status));
+
+  status->vlanStatus(1)->ethGroupDel(group);
+  EXPECT_TRUE(published->vlanStatus(1)->ethGroup(group));
+  run();
+  EXPECT_EQ(Vorl::contentsOf(shown), Vorl::contentsOf(status));
+  status->vlanStatusDel(1);
+  EXPECT_TRUE(published->vlanStatus(1));
+  run();
+  EXPECT_EQ(Vorl::contentsOf(shown), Contents());
+}
+
+/// Whoever is back before a review has nothing of what it was.
+TEST_F(Snooping, whatIsMadeAnewStartsAfresh) {
+  auto const context = protocol->contextStatusIs(20);
+  auto const querier = ::Bridging::IgmpSnooping::multicastRouterFactory(host);
+  querier->intfIs(router);
+  context->querierIs(querier);
+  map->remoteToLocalIs(router, router);
+  join(20, one);
+  run();
+  status->vlanStatus(20)->ethGroupDel(group);
+  join(20, other);
+  run();
+  EXPECT_FALSE(shown->vlanStatus(20)->ethGroup(group)->groupIntf(one));
+  EXPECT_TRUE(shown->vlanStatus(20)->ethGroup(group)->groupIntf(other));
+  status->vlanStatusDel(20);
+  join(20, one);
+  run();
+  auto found = Vorl::contentsOf(shown);
+  EXPECT_EQ(found.extract("vlanStatus[20].querierStatus.intfId").mapped(), "Port-Channel1");
+  std::erase_if(found, [](auto const& line) { return line.first.find("querierStatus") != String8::npos; });
+  EXPECT_EQ(found, Vorl::contentsOf(status));
+}
+
+TEST_F(Snooping, aLostPeersVlansAreHeldForTheirInterval) {
+  peersProtocol->contextStatusIs(20)->groupMembershipIntervalIs(30);
+  for (int const vlanId : {1, 20}) join(vlanId, one);
+  run();
+  auto const held = Vorl::contentsOf(shown);
+  lose();
+  run(29);
+  EXPECT_EQ(Vorl::contentsOf(shown), held);
+  run(1.1);
+  EXPECT_FALSE(shown->vlanStatus(20));
+  // Nothing brings it back as long as the peer is away.
+  map->remoteToLocalIs(router, router);
+  in->handleVlanStatus();
+  run(228);
+  EXPECT_TRUE(shown->vlanStatus(1));
+  run(2);
+  EXPECT_EQ(Vorl::contentsOf(shown), Contents());
+  in->handleFailover(false);
+  run();
+  EXPECT_EQ(Vorl::contentsOf(shown), held);
+}
+
+/// Those who stayed never miss it.
+TEST_F(Snooping, nothingIsLeftOfMembersThatWentWhileThePeerWasAway) {
+  for (IntfId const intfId : {one, other}) join(20, intfId);
+  run();
+  lose();
+  run(5);
+  leave(20, other);
+  isLost = false;
+  meet();
+  in->reviewQuantumIs(0);
+  auto const isWhole = [&] {
+    auto const vlan = shown->vlanStatus(20);
+    return vlan->ethGroup(group)->groupIntf(one) && vlan->negStatus(address)->intfStatus(one);
+  };
+  for (int turn = 0; turn < 100; ++turn) {
+    time.runUntil(time.now() + 0.1);
+    EXPECT_TRUE(isWhole()) << turn;
+  }
+  EXPECT_EQ(Vorl::contentsOf(shown), Vorl::contentsOf(status));
+}
+
+/// With no time for more, each pass handles one entry and the next goes on behind it, whatever went
+/// meanwhile.
+TEST_F(Snooping, passesGoOnWhereTheLastOneStopped) {
+  for (int const vlanId : {1, 2, 3, 4094}) {
+    for (char const* const last : {"0", "1", "2"}) {
+      auto const vlan = status->vlanStatusIs(vlanId);
+      for (IntfId const intfId : {one, other}) {
+        vlan->ethGroupIs(EthAddr(String8("00:00:00:00:00:0") + last))->groupIntfIs(intfId);
+        auto const intf = vlan->negStatusIs(IpAddr(String8("0.0.0.") + last))->intfStatusIs(intfId);
+        for (U32 const reporter : {0, 1}) intf->repStatusIs(IpAddr(reporter));
+      }
+    }
+  }
+  auto const copy = MlagP2p::IgmpSnooping::statusFactory("copy");
+  auto const machine =
+      igmpSnoopingKovraToP2pSmFactory({.igmpSnoopingStatusIn = status, .igmpSnoopingStatusOut = copy});
+  machine->reviewQuantumIs(0);
+  auto const members = [&] {
+    auto const contents = Vorl::contentsOf(copy);
+    return std::ranges::count_if(contents, [](auto const& line) {
+      return line.first.find("groupIntf[") != String8::npos || line.first.find("repStatus[") != String8::npos;
+    });
+  };
+  int const all = 4 * 3 * 2 * 3;
+  for (auto before = members(); members() < all - 9; before = members()) {
+    time.runUntil(time.now() + 0.1);
+    ASSERT_LE(members(), before + 2) << "one in the review, one in the copy of memberships";
+    ASSERT_LT(time.now(), 200);
+  }
+  run(20);
+  EXPECT_EQ(members(), all);
+}
+
+}  // namespace Mlag::Agent
