@@ -117,6 +117,7 @@ class Story {
   void separate() {
     Setup peers[] = {pair_.setup(1), pair_.setup(0)};
     for (int const side : {0, 1}) {
+      peers[side].lost = std::make_shared<Setup>(peers[side]);
       peers[side].isAway = true;
       peers[side].ports.clear();
       peers[side].left = std::make_shared<Setup>(pair_.setup(side));

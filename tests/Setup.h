@@ -49,6 +49,7 @@ struct Setup {
   bool isAway = false;
   Vorl::Seconds awayFor = 0;
   std::shared_ptr<Setup const> left{};  ///< how the switch that lost it was set up
+  std::shared_ptr<Setup const> lost{};  ///< the peer itself, with its ports
 
   /// The port-channel with an MLAG id; empty when there is none.
   Vorl::String8 lagOf(Vorl::String8 const& mlag) const;

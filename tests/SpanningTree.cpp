@@ -147,6 +147,13 @@ void StpConfig::decide(Ptr<Stp::Status> const& status, Naming const& nameOf) con
     status->vlanMembershipDesiredIs(nameOf(port), isNetworkPort);
 }
 
+Lead leadOf(Switch& on) {
+  auto const status = on.local<Mlag::Status>();
+  if (status->mlagState() == Mlag::MlagState::secondary) return Lead::nobody;
+  bool const isAlone = status->failover() || status->mlagState() != Mlag::MlagState::primary;
+  return isAlone ? Lead::itself : Lead::both;
+}
+
 SpanningTree::SpanningTree(Switch& on) : on_(on) {
   for (char const* const follower : {"stpTopo", "mlag"})
     on.local<Stp::Status>()->stableCounterSyncerIs(follower);
@@ -168,10 +175,9 @@ void SpanningTree::run(std::set<String8> const& disabled) {
     return !status || status->forwardingModel() == Interface::IntfForwardingModel::bridged ? port : "";
   });
 
-  auto const role = on_.local<Mlag::Status>();
+  auto const lead = leadOf(on_);
   auto const status = on_.local<Stp::Status>();
-  bool const leads = role->mlagState() != Mlag::MlagState::secondary;
-  if (!leads) {
+  if (lead == Lead::nobody) {
     decided_.reset();
   } else if (decided_ != config) {
     status->stableIs(false);
@@ -182,9 +188,9 @@ void SpanningTree::run(std::set<String8> const& disabled) {
   }
   U32 const counter = status->stableCounter();
   status->stableCounterSyncer("stpTopo")->stableCounterSyncedIs(counter);
-  if (!leads) return;
-  bool const isAlone = role->failover() || role->mlagState() != Mlag::MlagState::primary;
-  bool const isStable = isAlone || status->stableCounterSyncer("mlag")->stableCounterSynced() == counter;
+  if (lead == Lead::nobody) return;
+  bool const isStable =
+      lead == Lead::itself || status->stableCounterSyncer("mlag")->stableCounterSynced() == counter;
   status->stableIs(isStable);
   auto const fileName = on_.local<Stp::Config>()->stableFileName();
   isStable ? Stp::createStableFile(fileName) : Stp::removeStableFile(fileName);

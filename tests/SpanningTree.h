@@ -49,6 +49,10 @@ struct StpConfig {
   void decide(Vorl::Ptr<Stp::Status> const& status, Naming const& nameOf) const;
 };
 
+/// For whose ports a switch computes.
+enum class Lead { nobody, itself, both };
+Lead leadOf(Switch& on);
+
 /// Stands for the spanning-tree agent of a switch, which is a process of its own.
 class SpanningTree {
  public:
