@@ -76,6 +76,7 @@ Ptr<KernelNetworkInfo::Manager> Root::kernelNetworkInfoMgrIs(
 }
 
 void Root::delAll() {
+  Ptr<Root> const self(this);  // a slot's last words may let go of it
   Trace::MlagAgent(8, "void Mlag::Agent::Root::delAll()");
   for (auto const& slot : vorlType.attributes) {
     if (slot.holding && !isKeptByDelAll(slot.name)) slot.holding->empty(*this, slot, slot.field(*this));

@@ -124,7 +124,7 @@ U64 MlagIntfSm::backlogSize() { return backlogs(); }
 U64 MlagIntfSm::processBacklog(Vorl::Seconds startTime) {
   if (!initialized()) return 0;
   Trace::MlagIntfSm(8, "MlagIntfSm::processBacklog", "(startTime=", startTime, ")");
-  auto const handled = Fesk::passOver(*this, startTime, Fesk::passLimit("NUM_MLAG_INTF_PROCESS"),
+  auto const handled = Fesk::passOver(*this, startTime, {.limit = Fesk::passLimit("NUM_MLAG_INTF_PROCESS")},
                                       Trace::MlagIntfSm, [this](IntfId intfId) { processInterface(intfId); });
   if (backlogs() == 0 && reportEmptyBacklog()) {
     Lumlog::record("MlagIntfSm finished processing interfaces");

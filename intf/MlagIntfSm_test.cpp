@@ -156,6 +156,15 @@ TEST_F(MlagIntfSmTest, tellsWhatChanges) {
   EXPECT_EQ(local.agentImpl->lagStatusSms(), 0u);
 }
 
+TEST_F(MlagIntfSmTest, tellsWhenAFullPassIsOver) {
+  run();
+  Lumlog::open(99);
+  local.machine->handleIntfConfig();
+  run();
+  Lumlog::close();
+  EXPECT_EQ(Lumlog::records().back().text, "MlagIntfSm finished processing interfaces");
+}
+
 TEST_F(MlagIntfSmTest, followsWhatIsMadeAnew) {
   activate();
   local.ethConfigDir->intfConfigDel(intfId);

@@ -254,6 +254,7 @@ void LagP2pToKovraSm::handleAllIntfStatusDir(IntfId const& intfId) {
 }
 
 void LagP2pToKovraSm::handleFailover(bool failover) {
+  Ptr<LagP2pToKovraSm> const self(this);  // who hears of it may let go of the machine
   Trace::MlagAgentLag(8, "LagSm::", "handleFailover", " ", failover);
   if (!failover) {
     handleP2pLagIntfStatusIn();

@@ -10,146 +10,144 @@ namespace {
 // one after the other: what stands in the class, its field, and the rows that it adds to the tables.
 
 constexpr auto valueMembers = R"(
-  $V $a() const { return $a_; }
-  void $I($P $a) { Vorl::valueIs<$V>(*this, vorlAttributes[$n], $a_, $a); }
+  $Value $name() const { return $name_; }
+  void $setter($ValueIn $name) { Vorl::valueIs<$Value>(*this, vorlAttributes[$row], $name_, $name); }
 )";
 constexpr auto valueInc =
-    R"(  $V $aInc($V step) { return Vorl::valueInc<$V>(*this, vorlAttributes[$n], $a_, step); }
+    R"(  $Value ${name}Inc($Value step) { return Vorl::valueInc<$Value>(*this, vorlAttributes[$row], $name_, step); }
 )";
 
 constexpr auto valuesMembers = R"(
-  $V $a($Q key) const { return Vorl::valuesGet($a_, key); }
-  void $I($Q key, $P $a) { Vorl::valuesIs<$K, $V>(*this, vorlAttributes[$n], $a_, key, $a); }
-  $V $aDel($Q key) { return Vorl::valuesDel<$K, $V>(*this, vorlAttributes[$n], $a_, key); }
-  using $AIteratorConst = Vorl::Iterator<$K, $V>;
-  using $AIterator = $AIteratorConst;
+  $Value $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  void $setter($KeyIn key, $ValueIn $name) { Vorl::valuesIs<$Key, $Value>(*this, vorlAttributes[$row], $name_, key, $name); }
+  $Value ${name}Del($KeyIn key) { return Vorl::valuesDel<$Key, $Value>(*this, vorlAttributes[$row], $name_, key); }
+  using ${Name}IteratorConst = Vorl::Iterator<$Key, $Value>;
+  using ${Name}Iterator = ${Name}IteratorConst;
 )";
 constexpr auto valuesInc =
-    R"(  $V $aInc($Q key, $V step) { return Vorl::valuesInc<$K, $V>(*this, vorlAttributes[$n], $a_, key, step); }
+    R"(  $Value ${name}Inc($KeyIn key, $Value step) { return Vorl::valuesInc<$Key, $Value>(*this, vorlAttributes[$row], $name_, key, step); }
 )";
 
 constexpr auto referenceMembers = R"(
-  Vorl::Ptr<$T> $a() { return $a_; }
-  Vorl::Ptr<$T const> $a() const { return $a_; }
-  void $I(Vorl::Ptr<$T> const& $a)$b
+  Vorl::Ptr<$Object> $name() { return $name_; }
+  Vorl::Ptr<$Object const> $name() const { return $name_; }
+  void $setter(Vorl::Ptr<$Object> const& $name)$body
 )";
 
 constexpr auto referencesMembers = R"(
-  Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }
-  Vorl::Ptr<$T const> $a($Q key) const { return Vorl::valuesGet($a_, key); }
-  void $I(Vorl::Ptr<$T> const& $a);
-  Vorl::Ptr<$T> $aDel($Q key) {
-    return Vorl::valuesDel<$K, Vorl::Ptr<$T>>(*this, vorlAttributes[$n], $a_, key);
+  Vorl::Ptr<$Object> $name($KeyIn key) { return Vorl::valuesGet($name_, key); }
+  Vorl::Ptr<$Object const> $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  void $setter(Vorl::Ptr<$Object> const& $name);
+  Vorl::Ptr<$Object> ${name}Del($KeyIn key) {
+    return Vorl::valuesDel<$Key, Vorl::Ptr<$Object>>(*this, vorlAttributes[$row], $name_, key);
   }
-  Vorl::Ptr<$T> $aDel(Vorl::Ptr<$T const> const& $a);
-  using $AIterator = Vorl::Iterator<$K, Vorl::Ptr<$T>>;
-  using $AIteratorConst = Vorl::Iterator<$K, Vorl::Ptr<$T>, Vorl::Ptr<$T const>>;
+  Vorl::Ptr<$Object> ${name}Del(Vorl::Ptr<$Object const> const& $name);
+  using ${Name}Iterator = Vorl::Iterator<$Key, Vorl::Ptr<$Object>>;
+  using ${Name}IteratorConst = Vorl::Iterator<$Key, Vorl::Ptr<$Object>, Vorl::Ptr<$Object const>>;
 )";
 
 constexpr auto childMembers = R"(
-  Vorl::Ptr<$T> $a() { return $a_; }
-  Vorl::Ptr<$T const> $a() const { return $a_; }
-  Vorl::Ptr<$T> $I($p);
-  Vorl::Ptr<$T> $aAnew($p);
-  Vorl::Ptr<$T> new$A($p);
-  Vorl::Ptr<$T> $aDel();
+  Vorl::Ptr<$Object> $name() { return $name_; }
+  Vorl::Ptr<$Object const> $name() const { return $name_; }
+  Vorl::Ptr<$Object> $setter($withDefaults);
+  Vorl::Ptr<$Object> ${name}Anew($withDefaults);
+  Vorl::Ptr<$Object> new$Name($withDefaults);
+  Vorl::Ptr<$Object> ${name}Del();
 )";
 constexpr auto childSource =
-    R"(Vorl::Ptr<$T> $C::$I($q) { return Vorl::childIs(*this, vorlAttributes[$n], $a_$r); }
-Vorl::Ptr<$T> $C::$aAnew($q) {
-  Vorl::giveWay($a_, [&] { $aDel(); }$r);
-  return $I($R);
-}
-Vorl::Ptr<$T> $C::new$A($q) { return Vorl::newChild<$T>(*this, vorlAttributes[$n]$r); }
-Vorl::Ptr<$T> $C::$aDel() { return Vorl::childDel(*this, vorlAttributes[$n], $a_); }
+    R"(Vorl::Ptr<$Object> $Class::$setter($parameters) { return Vorl::childIs(*this, vorlAttributes[$row], $name_$arguments); }
+Vorl::Ptr<$Object> $Class::${name}Anew($parameters) { return Vorl::childAnew(*this, vorlAttributes[$row], $name_$arguments); }
+Vorl::Ptr<$Object> $Class::new$Name($parameters) { return Vorl::newChild<$Object>(*this, vorlAttributes[$row]$arguments); }
+Vorl::Ptr<$Object> $Class::${name}Del() { return Vorl::childDel(*this, vorlAttributes[$row], $name_); }
 )";
 
 constexpr auto childrenMembers = R"(
-  Vorl::Ptr<$T> $a($Q key) { return Vorl::valuesGet($a_, key); }
-  Vorl::Ptr<$T const> $a($Q key) const { return Vorl::valuesGet($a_, key); }
-  Vorl::Ptr<$T> $I($p);
-  Vorl::Ptr<$T> $aAnew($p);
-  Vorl::Ptr<$T> new$A($p);
-  Vorl::Ptr<$T> $aDel($Q key);
-  Vorl::Ptr<$T> $aDel(Vorl::Ptr<$T const> const& $a);
-  using $AIterator = Vorl::Iterator<$K, Vorl::Ptr<$T>>;
-  using $AIteratorConst = Vorl::Iterator<$K, Vorl::Ptr<$T>, Vorl::Ptr<$T const>>;
+  Vorl::Ptr<$Object> $name($KeyIn key) { return Vorl::valuesGet($name_, key); }
+  Vorl::Ptr<$Object const> $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  Vorl::Ptr<$Object> $setter($withDefaults);
+  Vorl::Ptr<$Object> ${name}Anew($withDefaults);
+  Vorl::Ptr<$Object> new$Name($withDefaults);
+  Vorl::Ptr<$Object> ${name}Del($KeyIn key);
+  Vorl::Ptr<$Object> ${name}Del(Vorl::Ptr<$Object const> const& $name);
+  using ${Name}Iterator = Vorl::Iterator<$Key, Vorl::Ptr<$Object>>;
+  using ${Name}IteratorConst = Vorl::Iterator<$Key, Vorl::Ptr<$Object>, Vorl::Ptr<$Object const>>;
 )";
-constexpr auto childrenSource = R"(Vorl::Ptr<$T> $C::$I($q) {
-  return Vorl::childrenIs(*this, vorlAttributes[$n], $a_, $K($k)$r);
+constexpr auto childrenSource = R"(Vorl::Ptr<$Object> $Class::$setter($parameters) {
+  return Vorl::childrenIs(*this, vorlAttributes[$row], $name_, $Key($key)$arguments);
 }
-Vorl::Ptr<$T> $C::$aAnew($q) {
-  Vorl::giveWay(this->$a($K($k)), [&] { this->$aDel($K($k)); }$r);
-  return $I($R);
+Vorl::Ptr<$Object> $Class::${name}Anew($parameters) {
+  return Vorl::childrenAnew(*this, vorlAttributes[$row], $name_, $Key($key)$arguments);
 }
-Vorl::Ptr<$T> $C::new$A($q) {
-  return Vorl::newChildren(*this, vorlAttributes[$n], $a_, $K($k)$r);
+Vorl::Ptr<$Object> $Class::new$Name($parameters) {
+  return Vorl::newChildren(*this, vorlAttributes[$row], $name_, $Key($key)$arguments);
 }
-Vorl::Ptr<$T> $C::$aDel($Q key) { return Vorl::childrenDel(*this, vorlAttributes[$n], $a_, $K(key)); }
+Vorl::Ptr<$Object> $Class::${name}Del($KeyIn key) { return Vorl::childrenDel(*this, vorlAttributes[$row], $name_, $Key(key)); }
 )";
 
-constexpr auto ownDelSource = R"(Vorl::Ptr<$T> $C::$aDel(Vorl::Ptr<$T const> const& $a) {
-  $K const key($o);
-  return $a && this->$a(key) == $a ? $aDel(key) : nullptr;
+constexpr auto ownDelSource =
+    R"(Vorl::Ptr<$Object> $Class::${name}Del(Vorl::Ptr<$Object const> const& $name) {
+  $Key const key($itsKey);
+  return $name && this->$name(key) == $name ? ${name}Del(key) : nullptr;
 }
 )";
 
 // What every collection has besides.
-constexpr auto collectionMembers = R"(  void $aDelAll() {
-    Vorl::delAll(*this, $a_, [&]($Q key) { $aDel(key); });
+constexpr auto collectionMembers = R"(  void ${name}DelAll() {
+    Vorl::delAll(*this, $name_, [&]($KeyIn key) { ${name}Del(key); });
   }
-  $d $aDel($AIterator const& at) { return at ? $aDel(at.key()) : $d(); }
-  U32 $s() const { return $a_.size(); }
+  $Removed ${name}Del(${Name}Iterator const& at) { return at ? ${name}Del(at.key()) : $Removed(); }
+  U32 $names() const { return $name_.size(); }
 )";
 constexpr auto announcement = R"(  /// Has everyone look at an entry again.
-  void $aNotify($Q key) const {
-    $K const entry(key);
-    vorlNotify(vorlAttributes[$n], &entry);
+  void ${name}Notify($KeyIn key) const {
+    $Key const entry(key);
+    vorlNotify(vorlAttributes[$row], &entry);
   }
 )";
-constexpr auto constIterators = R"(  $AIteratorConst $aIterator() const { return {*this, $a_}; }
-  $AIteratorConst $aIterator($Q from) const { return {*this, $a_, $K(from)}; }
+constexpr auto constIterators = R"(  ${Name}IteratorConst ${name}Iterator() const { return {*this, $name_}; }
+  ${Name}IteratorConst ${name}Iterator($KeyIn from) const { return {*this, $name_, $Key(from)}; }
 )";
-constexpr auto mutableIterators = R"(  $AIterator $aIterator() { return {*this, $a_}; }
-  $AIterator $aIterator($Q from) { return {*this, $a_, $K(from)}; }
+constexpr auto mutableIterators = R"(  ${Name}Iterator ${name}Iterator() { return {*this, $name_}; }
+  ${Name}Iterator ${name}Iterator($KeyIn from) { return {*this, $name_, $Key(from)}; }
 )";
 
 }  // namespace
 
-Letters ClassWriter::letters(Member const& member) const {
+Words ClassWriter::wordsOf(Member const& member) const {
   auto const capital = capitalised(member.name);
   auto const setter = member.name + "Is";
-  Letters letters = {{'a', member.name},
-                     {'A', capital},
-                     {'I', isDeclared(setter) ? "vorl" + capitalised(setter) : setter},
-                     {'s', plural(member.name)},
-                     {'C', path_},
-                     {'n', std::to_string(row_)},
-                     {'i', std::to_string(number_)},
-                     {'h', each_ ? "nullptr" : "&" + path_ + "::NotifieeConst::on" + capital}};
+  Words words = {{"name", member.name},
+                 {"Name", capital},
+                 {"setter", isDeclared(setter) ? "vorl" + capitalised(setter) : setter},
+                 {"names", plural(member.name)},
+                 {"Class", path_},
+                 {"row", std::to_string(row_)},
+                 {"number", std::to_string(number_)},
+                 {"hook", each_ ? "nullptr" : "&" + path_ + "::NotifieeConst::on" + capital}};
   auto const addKey = [&](TypeName const& key) {
-    letters['K'] = cppName(key);
-    letters['Q'] = passed(key);
+    words["Key"] = cppName(key);
+    words["KeyIn"] = passed(key);
   };
   if (member.kind == Member::Kind::attribute) {
     auto const& held = member.attribute.held;
-    letters['V'] = cppName(held.type);
-    letters['P'] = passed(held.type);
-    letters['T'] = cppName(held.type);
+    words["Value"] = cppName(held.type);
+    words["ValueIn"] = passed(held.type);
+    words["Object"] = cppName(held.type);
     if (held.key) addKey(*held.key);
   }
-  return letters;
+  return words;
 }
 
 void ClassWriter::row(Member const& member, std::string const& text) {
-  rows_ += "    " + filled(text, letters(member)) + ",\n";
+  rows_ += "    " + filled(text, wordsOf(member)) + ",\n";
   ++row_;
   ++number_;
 }
 
 /// By which the stream reaches a member.
 std::string ClassWriter::carrier(std::string const& remover) const {
-  return isStreamed_ ? ", &Vorl::NboAttrLog::carrier<&$C::$a_, &$C::$aIs" + remover + ">" : "";
+  return isStreamed_ ? ", &Vorl::NboAttrLog::carrier<&$Class::$name_, &$Class::${name}Is" + remover + ">"
+                     : "";
 }
 
 void ClassWriter::form(std::string const& name, std::string const& parameterNames, std::string const& cast) {
@@ -187,152 +185,161 @@ void ClassWriter::setterForm(Member const& member, std::string const& parameterN
 }
 
 void ClassWriter::value(Member const& member) {
-  auto letter = letters(member);
+  auto words = wordsOf(member);
   auto const& attribute = member.attribute;
-  letter['='] = attribute.first ? " = " + cppLiteral(*attribute.first, attribute.held) : "{}";
-  members_ += filled(valueMembers, letter);
-  fields_ += filled("  $V $a_$=;\n", letter);
+  words["first"] = attribute.first ? " = " + cppLiteral(*attribute.first, attribute.held) : "{}";
+  members_ += filled(valueMembers, words);
+  fields_ += filled("  $Value $name_$first;\n", words);
   form(member.name, "");
   setterForm(member, member.name);
   if (isCounter(attribute.held.type)) {
-    members_ += filled(valueInc, letter);
+    members_ += filled(valueInc, words);
     form(member.name + "Inc", "step");
   }
   hook(member);
-  row(member, "Vorl::valueRow<&$C::$a_, $h>($i, \"$a\"" + carrier("") + ")");
+  row(member, "Vorl::valueRow<&$Class::$name_, $hook>($number, \"$name\"" + carrier("") + ")");
 }
 
 void ClassWriter::values(Member const& member) {
-  auto const letter = letters(member);
-  members_ += filled(valuesMembers, letter);
-  fields_ += filled("  Vorl::Table<$K, $V> $a_;\n", letter);
+  auto const words = wordsOf(member);
+  members_ += filled(valuesMembers, words);
+  fields_ += filled("  Vorl::Table<$Key, $Value> $name_;\n", words);
   form(member.name, "key");
   setterForm(member, "key " + member.name);
   if (isCounter(member.attribute.held.type)) {
-    members_ += filled(valuesInc, letter);
+    members_ += filled(valuesInc, words);
     form(member.name + "Inc", "key step");
   }
-  collection(member, letter.at('V'), false);
+  collection(member, words.at("Value"), false);
   hook(member);
-  row(member, "Vorl::valuesRow<&$C::$a_, $h>($i, \"$a\"" +
-                  carrier(", static_cast<$V ($C::*)($Q)>(&$C::$aDel)") + ")");
+  row(member, "Vorl::valuesRow<&$Class::$name_, $hook>($number, \"$name\"" +
+                  carrier(", static_cast<$Value ($Class::*)($KeyIn)>(&$Class::${name}Del)") + ")");
 }
 
 void ClassWriter::fixed(Member const& member) {
-  auto letter = letters(member);
+  auto words = wordsOf(member);
   auto const& attribute = member.attribute;
   bool const isPointer = isObject(attribute.held.type);
-  if (isPointer) letter['V'] = "Vorl::Ptr<" + pointee(attribute) + ">";
-  members_ += filled("\n  $V $a() const { return $a_; }\n", letter);
+  if (isPointer) words["Value"] = "Vorl::Ptr<" + pointee(attribute) + ">";
+  members_ += filled("\n  $Value $name() const { return $name_; }\n", words);
   if (attribute.role == Attribute::Role::key)
-    members_ += filled("  $V const& vorlKey() const { return $a_; }\n", letter);
-  fields_ += filled("  $V const $a_;\n", letter);
-  initialize(filled("$a_($a)", letter));
+    members_ += filled("  $Value const& vorlKey() const { return $name_; }\n", words);
+  fields_ += filled("  $Value const $name_;\n", words);
+  initialize(filled("$name_($name)", words));
   form(member.name, "");
-  row(member, isPointer ? "Vorl::inputRow($i, \"$a\")" : "Vorl::fixedRow<&$C::$a_>($i, \"$a\")");
+  row(member, isPointer ? "Vorl::inputRow($number, \"$name\")"
+                        : "Vorl::fixedRow<&$Class::$name_>($number, \"$name\")");
 }
 
 void ClassWriter::input(Member const& member) {
-  auto letter = letters(member);
-  letter['T'] = pointee(member.attribute);
+  auto words = wordsOf(member);
+  words["Object"] = pointee(member.attribute);
   bool const isOwner = member.attribute.role == Attribute::Role::owner;
-  members_ += filled(isOwner ? "\n  Vorl::Ptr<$T> $a() const { return $a_.get(); }\n"
-                             : "\n  Vorl::Ptr<$T> $a() const { return $a_; }\n",
-                     letter);
-  fields_ += filled(isOwner ? "  Vorl::Weak<$T> const $a_;\n" : "  Vorl::Ptr<$T> const $a_;\n", letter);
-  initialize(filled("$a_($a)", letter));
+  members_ += filled(isOwner ? "\n  Vorl::Ptr<$Object> $name() const { return $name_.get(); }\n"
+                             : "\n  Vorl::Ptr<$Object> $name() const { return $name_; }\n",
+                     words);
+  fields_ += filled(
+      isOwner ? "  Vorl::Weak<$Object> const $name_;\n" : "  Vorl::Ptr<$Object> const $name_;\n", words);
+  initialize(filled("$name_($name)", words));
   form(member.name, "");
-  row(member, "Vorl::inputRow($i, \"$a\")");
+  row(member, "Vorl::inputRow($number, \"$name\")");
 }
 
 void ClassWriter::reference(Member const& member) {
-  auto letter = letters(member);
+  auto words = wordsOf(member);
   auto const copies = copiesTo(member);
-  letter['b'] = copies.empty() ? " { Vorl::valueIs(*this, vorlAttributes[" + letter['n'] + "], " +
-                                     member.name + "_, " + member.name + "); }"
-                               : ";";
-  members_ += filled(referenceMembers, letter);
+  words["body"] = copies.empty() ? " { Vorl::valueIs(*this, vorlAttributes[" + words["row"] + "], " +
+                                       member.name + "_, " + member.name + "); }"
+                                 : ";";
+  members_ += filled(referenceMembers, words);
   if (!copies.empty()) {
     source_ += filled(
-                   "void $C::$I(Vorl::Ptr<$T> const& $a) {\n  if ($a_ == $a) return;\n"
-                   "  Vorl::valueIs(*this, vorlAttributes[$n], $a_, $a);\n  if (!$a) return;\n",
-                   letter) +
+                   "void $Class::$setter(Vorl::Ptr<$Object> const& $name) {\n  if ($name_ == $name) return;\n"
+                   "  Vorl::valueIs(*this, vorlAttributes[$row], $name_, $name);\n  if (!$name) return;\n",
+                   words) +
                copies + "}\n\n";
   }
-  fields_ += filled("  Vorl::Ptr<$T> $a_;\n", letter);
-  form(member.name, "", filled("Vorl::Ptr<$T> ($C::*)()", letter));
-  form(member.name, "", filled("Vorl::Ptr<$T const> ($C::*)() const", letter));
+  fields_ += filled("  Vorl::Ptr<$Object> $name_;\n", words);
+  form(member.name, "", filled("Vorl::Ptr<$Object> ($Class::*)()", words));
+  form(member.name, "", filled("Vorl::Ptr<$Object const> ($Class::*)() const", words));
   setterForm(member, member.name);
   hook(member);
-  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::reference, &$C::$a_, $h>($i, \"$a\", $T::vorlType" +
-                  carrier("") + ")");
+  row(member,
+      "Vorl::objectRow<Vorl::Attribute::Kind::reference, &$Class::$name_, $hook>($number, \"$name\", "
+      "$Object::vorlType" +
+          carrier("") + ")");
 }
 
 void ClassWriter::references(Member const& member) {
-  auto letter = letters(member);
-  letter['o'] = filled("$a->vorlKey()", letter);
-  members_ += filled(referencesMembers, letter);
+  auto words = wordsOf(member);
+  words["itsKey"] = filled("$name->vorlKey()", words);
+  members_ += filled(referencesMembers, words);
   source_ += filled(
-      "void $C::$I(Vorl::Ptr<$T> const& $a) {\n"
-      "  if (!$a) Vorl::refuseNull(*this, vorlAttributes[$n]);\n"
-      "  Vorl::valuesIs(*this, vorlAttributes[$n], $a_, $K($a->vorlKey()), $a);\n}\n",
-      letter);
-  source_ += filled(ownDelSource, letter) + "\n";
-  fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<$T>> $a_;\n", letter);
+      "void $Class::$setter(Vorl::Ptr<$Object> const& $name) {\n"
+      "  if (!$name) Vorl::refuseNull(*this, vorlAttributes[$row]);\n"
+      "  Vorl::valuesIs(*this, vorlAttributes[$row], $name_, $Key($name->vorlKey()), $name);\n}\n",
+      words);
+  source_ += filled(ownDelSource, words) + "\n";
+  fields_ += filled("  Vorl::Table<$Key, Vorl::Ptr<$Object>> $name_;\n", words);
   setterForm(member, member.name);
-  collection(member, filled("Vorl::Ptr<$T>", letter), true);
+  collection(member, filled("Vorl::Ptr<$Object>", words), true);
   hook(member);
-  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::references, &$C::$a_, $h>($i, \"$a\", $T::vorlType)");
+  row(member,
+      "Vorl::objectRow<Vorl::Attribute::Kind::references, &$Class::$name_, $hook>($number, \"$name\", "
+      "$Object::vorlType)");
 }
 
 void ClassWriter::child(Member const& member) {
-  auto letter = letters(member);
-  made(member, letter);
-  members_ += filled(childMembers, letter);
-  source_ += filled(childSource, letter) + "\n";
-  fields_ += filled("  Vorl::Ptr<$T> $a_;\n", letter);
-  form(member.name, "", filled("Vorl::Ptr<$T> ($C::*)()", letter));
-  form(member.name, "", filled("Vorl::Ptr<$T const> ($C::*)() const", letter));
+  auto words = wordsOf(member);
+  made(member, words);
+  members_ += filled(childMembers, words);
+  source_ += filled(childSource, words) + "\n";
+  fields_ += filled("  Vorl::Ptr<$Object> $name_;\n", words);
+  form(member.name, "", filled("Vorl::Ptr<$Object> ($Class::*)()", words));
+  form(member.name, "", filled("Vorl::Ptr<$Object const> ($Class::*)() const", words));
   form(member.name + "Del", "");
   hook(member);
-  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::child, &$C::$a_, $h>($i, \"$a\", $T::vorlType" +
-                  carrier(", &$C::$aDel") + ")");
+  row(member,
+      "Vorl::objectRow<Vorl::Attribute::Kind::child, &$Class::$name_, $hook>($number, \"$name\", "
+      "$Object::vorlType" +
+          carrier(", &$Class::${name}Del") + ")");
 }
 
 void ClassWriter::children(Member const& member) {
-  auto letter = letters(member);
-  made(member, letter);
-  members_ += filled(childrenMembers, letter);
-  source_ += filled(childrenSource, letter) + filled(ownDelSource, letter) + "\n";
-  fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<$T>> $a_;\n", letter);
-  collection(member, filled("Vorl::Ptr<$T>", letter), true);
+  auto words = wordsOf(member);
+  made(member, words);
+  members_ += filled(childrenMembers, words);
+  source_ += filled(childrenSource, words) + filled(ownDelSource, words) + "\n";
+  fields_ += filled("  Vorl::Table<$Key, Vorl::Ptr<$Object>> $name_;\n", words);
+  collection(member, filled("Vorl::Ptr<$Object>", words), true);
   hook(member);
-  row(member, "Vorl::objectRow<Vorl::Attribute::Kind::children, &$C::$a_, $h>($i, \"$a\", $T::vorlType" +
-                  carrier(", static_cast<Vorl::Ptr<$T> ($C::*)($Q)>(&$C::$aDel)") + ")");
+  row(member,
+      "Vorl::objectRow<Vorl::Attribute::Kind::children, &$Class::$name_, $hook>($number, \"$name\", "
+      "$Object::vorlType" +
+          carrier(", static_cast<Vorl::Ptr<$Object> ($Class::*)($KeyIn)>(&$Class::${name}Del)") + ")");
 }
 
 /// Nothing is known of how to make it: the member keeps its name and number until its type has a model.
-void ClassWriter::reserved(Member const& member) { row(member, "Vorl::operationRow($i, \"$a\")"); }
+void ClassWriter::reserved(Member const& member) { row(member, "Vorl::operationRow($number, \"$name\")"); }
 
 /// What an object that is made here is made from, and its key among that.
-void ClassWriter::made(Member const& member, Letters& letter) {
+void ClassWriter::made(Member const& member, Words& words) {
   auto const& type = *member.attribute.held.type.definition;
   auto const list = argumentsOf(type);
-  letter['p'] = declared(list, true);
-  letter['q'] = declared(list, false);
-  letter['r'] = names(list, ", ", ", ");
-  letter['R'] = names(list, "", ", ");
+  words["withDefaults"] = declared(list, true);
+  words["parameters"] = declared(list, false);
+  words["arguments"] = names(list, ", ", ", ");
   auto const* const key = keyOf(type);
   if (key) {
-    letter['k'] = key->name;
+    words["key"] = key->name;
   } else {
-    letter['k'] =
+    words["key"] =
         isNamed(type) ? "name" : "Vorl::valid(" + (list.empty() ? "" : list[0].name) + ")->vorlKey()";
   }
   bool const hasKey = key || isNamed(type);
-  letter['o'] = hasKey || list.empty()
-                    ? member.name + "->vorlKey()"
-                    : "Vorl::reading(" + member.name + "->" + list[0].name + "())->vorlKey()";
+  words["itsKey"] = hasKey || list.empty()
+                        ? member.name + "->vorlKey()"
+                        : "Vorl::reading(" + member.name + "->" + list[0].name + "())->vorlKey()";
   for (auto const& parameter : list) {
     if (parameter.holds) uses(*parameter.holds);
   }
@@ -340,33 +347,34 @@ void ClassWriter::made(Member const& member, Letters& letter) {
   setterForm(member, names(list, "", " "));
 }
 
-std::string ClassWriter::collectionText(Letters const& letter) {
-  return filled(collectionMembers, letter) + filled(constIterators, letter);
+std::string ClassWriter::collectionText(Words const& words) {
+  return filled(collectionMembers, words) + filled(constIterators, words);
 }
 
 void ClassWriter::collection(Member const& member, std::string const& removed, bool isObjects) {
-  auto letter = letters(member);
-  letter['d'] = removed;
-  members_ += collectionText(letter);
+  auto words = wordsOf(member);
+  words["Removed"] = removed;
+  members_ += collectionText(words);
   if (isObjects) {
-    members_ += filled(mutableIterators, letter);
-    form(member.name, "key", filled("Vorl::Ptr<$T> ($C::*)($Q)", letter));
-    form(member.name, "key", filled("Vorl::Ptr<$T const> ($C::*)($Q) const", letter));
+    members_ += filled(mutableIterators, words);
+    form(member.name, "key", filled("Vorl::Ptr<$Object> ($Class::*)($KeyIn)", words));
+    form(member.name, "key", filled("Vorl::Ptr<$Object const> ($Class::*)($KeyIn) const", words));
   }
   if (isStreamed_) {
-    members_ += filled(announcement, letter);
+    members_ += filled(announcement, words);
     form(member.name + "Notify", "key");
   }
-  form(member.name + "Del", "key", filled("$d ($C::*)($Q)", letter));
+  form(member.name + "Del", "key", filled("$Removed ($Class::*)($KeyIn)", words));
   form(member.name + "DelAll", "");
   form(plural(member.name), "");
 }
 
 void ClassWriter::hook(Member const& member) {
   if (each_) return;
-  auto const letter = letters(member);
-  hooks_ += filled(member.attribute.held.key ? "  virtual void on$A($Q) {}\n" : "  virtual void on$A() {}\n",
-                   letter);
+  auto const words = wordsOf(member);
+  hooks_ += filled(
+      member.attribute.held.key ? "  virtual void on$Name($KeyIn) {}\n" : "  virtual void on$Name() {}\n",
+      words);
 }
 
 void ClassWriter::operation(Member const& member) {
@@ -388,7 +396,7 @@ void ClassWriter::operation(Member const& member) {
   form(member.name, parameterNames,
        result + " (" + path_ + "::*)(" + types + ")" + (isConst ? " const" : ""));
   auto const all = numbered(body_);
-  if (std::ranges::find(all, &member) != all.end()) row(member, "Vorl::operationRow($i, \"$a\")");
+  if (std::ranges::find(all, &member) != all.end()) row(member, "Vorl::operationRow($number, \"$name\")");
 }
 
 std::string ClassWriter::argumentType(Held const& held) {

@@ -7,55 +7,55 @@ namespace Modelc {
 namespace {
 
 constexpr auto watchedMembers = R"(
-  Vorl::Ptr<$T> $a() const { return $a_->notifier(); }
-  void $I(Vorl::Ptr<$T> const& $a);
-  Vorl::Ptr<$T> $aDel();
-  Vorl$A& vorl$A() const { return *$a_; }
+  Vorl::Ptr<$Object> $name() const { return $name_->notifier(); }
+  void $setter(Vorl::Ptr<$Object> const& $name);
+  Vorl::Ptr<$Object> ${name}Del();
+  Vorl$Name& vorl$Name() const { return *$name_; }
 )";
-constexpr auto watchedSource = R"(void $C::$I(Vorl::Ptr<$T> const& $a) {
-  Vorl::Ptr<$C> const self(this);
-  $a_->$w($a.get());
+constexpr auto watchedSource = R"(void $Class::$setter(Vorl::Ptr<$Object> const& $name) {
+  Vorl::Ptr<$Class> const self(this);
+  $name_->$follow($name.get());
 }
-Vorl::Ptr<$T> $C::$aDel() {
-  auto const former = $a();
-  $aIs(nullptr);
+Vorl::Ptr<$Object> $Class::${name}Del() {
+  auto const former = $name();
+  ${name}Is(nullptr);
   return former;
 }
 )";
 
 constexpr auto watchersMembers = R"(
-  Vorl::Ptr<$T const> $a($Q key) const;
-  Vorl::Ptr<Vorl$A> vorl$A($Q key) const { return Vorl::valuesGet($a_, key); }
-  void $I(Vorl::Ptr<$T const> const& $a);
-  Vorl::Ptr<$T const> $aDel($Q key);
-  using $AIterator = Vorl::Iterator<$K, Vorl::Ptr<Vorl$A>>;
-  using $AIteratorConst = $AIterator;
+  Vorl::Ptr<$Object const> $name($KeyIn key) const;
+  Vorl::Ptr<Vorl$Name> vorl$Name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  void $setter(Vorl::Ptr<$Object const> const& $name);
+  Vorl::Ptr<$Object const> ${name}Del($KeyIn key);
+  using ${Name}Iterator = Vorl::Iterator<$Key, Vorl::Ptr<Vorl$Name>>;
+  using ${Name}IteratorConst = ${Name}Iterator;
 )";
-constexpr auto watchersSource = R"(Vorl::Ptr<$T const> $C::$a($Q key) const {
-  auto const watcher = vorl$A(key);
+constexpr auto watchersSource = R"(Vorl::Ptr<$Object const> $Class::$name($KeyIn key) const {
+  auto const watcher = vorl$Name(key);
   return watcher ? watcher->notifier() : nullptr;
 }
-void $C::$I(Vorl::Ptr<$T const> const& $a) {
-  if (!$a) Vorl::refuseNull(*this, vorlAttributes[$n]);
-  Vorl::watchersIs(*this, $a_, $K($a->vorlKey()), $a);
+void $Class::$setter(Vorl::Ptr<$Object const> const& $name) {
+  if (!$name) Vorl::refuseNull(*this, vorlAttributes[$row]);
+  Vorl::watchersIs(*this, $name_, $Key($name->vorlKey()), $name);
 }
-Vorl::Ptr<$T const> $C::$aDel($Q key) { return Vorl::watchersDel($a_, $K(key)); }
+Vorl::Ptr<$Object const> $Class::${name}Del($KeyIn key) { return Vorl::watchersDel($name_, $Key(key)); }
 )";
 
 // What it calls may move the holder on to another source, which is then followed there and then.
-constexpr auto followSource = R"(void $C::vorlFollow$A($Q key) {
-  auto const source = $o;
-  auto const entry = source ? source->$c(key) : nullptr;
-  entry ? $I(entry) : void($aDel(key));
+constexpr auto followSource = R"(void $Class::vorlFollow$Name($KeyIn key) {
+  auto const source = $source;
+  auto const entry = source ? source->$collection(key) : nullptr;
+  entry ? $setter(entry) : void(${name}Del(key));
 }
-void $C::vorlFollow$A() {
-  auto const source = $o;
+void $Class::vorlFollow$Name() {
+  auto const source = $source;
   if (!source) return;
-  for (auto const& entry : source->$cIterator()) {
-    if ($o == source) $I(entry.value);
+  for (auto const& entry : source->${collection}Iterator()) {
+    if ($source == source) $setter(entry.value);
   }
-  for (auto const& watcher : $aIterator()) {
-    if ($o == source && !source->$c(watcher.key)) $aDel(watcher.key);
+  for (auto const& watcher : ${name}Iterator()) {
+    if ($source == source && !source->$collection(watcher.key)) ${name}Del(watcher.key);
   }
 }
 )";
@@ -70,25 +70,25 @@ bool isMoved(Reaction const& reaction) {
 }  // namespace
 
 void ClassWriter::watched(Member const& member) {
-  auto letter = letters(member);
-  letter['T'] = pointee(member.attribute);
-  letter['w'] = isInput(member.attribute) ? "vorlInputIs" : "vorlReferenceIs";
+  auto words = wordsOf(member);
+  words["Object"] = pointee(member.attribute);
+  words["follow"] = isInput(member.attribute) ? "vorlInputIs" : "vorlReferenceIs";
   nested_ += nestedWatcher(member);
-  members_ += filled(watchedMembers, letter);
-  source_ += filled(watchedSource, letter) + "\n";
-  fields_ += filled("  Vorl::Ptr<Vorl$A> const $a_;\n", letter);
-  initialize(filled(isInput(member.attribute) ? "$a_(Vorl::watching<Vorl$A>(this, $a.get()))"
-                                              : "$a_(Vorl::watching<Vorl$A>(this, nullptr))",
-                    letter));
+  members_ += filled(watchedMembers, words);
+  source_ += filled(watchedSource, words) + "\n";
+  fields_ += filled("  Vorl::Ptr<Vorl$Name> const $name_;\n", words);
+  initialize(filled(isInput(member.attribute) ? "$name_(Vorl::watching<Vorl$Name>(this, $name.get()))"
+                                              : "$name_(Vorl::watching<Vorl$Name>(this, nullptr))",
+                    words));
   form(member.name, "");
   setterForm(member, member.name);
   form(member.name + "Del", "");
-  row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watcher, &$C::$a_>($i, \"$a\")");
+  row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watcher, &$Class::$name_>($number, \"$name\")");
 }
 
 void ClassWriter::watchers(Member const& member) {
   nested_ += nestedWatcher(member);
-  watcherTable(member, letters(member));
+  watcherTable(member, wordsOf(member));
 }
 
 void ClassWriter::each(Member const& member) {
@@ -97,30 +97,30 @@ void ClassWriter::each(Member const& member) {
   nested_ += inner.header();
   source_ += inner.source();
 
-  auto letter = letters(member);
+  auto words = wordsOf(member);
   auto const& path = member.each->path;
   auto const& collection = path.steps.back()->attribute.held;
-  letter['T'] = cppName(*member.each->entry);
-  letter['K'] = cppName(*collection.key);
-  letter['Q'] = passed(*collection.key);
-  watcherTable(member, letter);
-  letter['o'] = "this->" + (path.fromEntry ? "notifier" : path.names.front()) + "()";
-  letter['c'] = path.names.back();
-  members_ += filled("  void vorlFollow$A($Q key);\n  void vorlFollow$A();\n", letter);
-  source_ += filled(followSource, letter) + "\n";
+  words["Object"] = cppName(*member.each->entry);
+  words["Key"] = cppName(*collection.key);
+  words["KeyIn"] = passed(*collection.key);
+  watcherTable(member, words);
+  words["source"] = "this->" + (path.fromEntry ? "notifier" : path.names.front()) + "()";
+  words["collection"] = path.names.back();
+  members_ += filled("  void vorlFollow$Name($KeyIn key);\n  void vorlFollow$Name();\n", words);
+  source_ += filled(followSource, words) + "\n";
 }
 
 /// Watchers by key: of a "ref T[K] { … }" or an each.
-void ClassWriter::watcherTable(Member const& member, Letters letter) {
-  letter['d'] = filled("Vorl::Ptr<$T const>", letter);
-  members_ += filled(watchersMembers, letter) + collectionText(letter);
-  source_ += filled(watchersSource, letter) + "\n";
-  fields_ += filled("  Vorl::Table<$K, Vorl::Ptr<Vorl$A>> $a_;\n", letter);
-  form(member.name, "key", filled("Vorl::Ptr<$T const> ($C::*)($Q) const", letter));
+void ClassWriter::watcherTable(Member const& member, Words words) {
+  words["Removed"] = filled("Vorl::Ptr<$Object const>", words);
+  members_ += filled(watchersMembers, words) + collectionText(words);
+  source_ += filled(watchersSource, words) + "\n";
+  fields_ += filled("  Vorl::Table<$Key, Vorl::Ptr<Vorl$Name>> $name_;\n", words);
+  form(member.name, "key", filled("Vorl::Ptr<$Object const> ($Class::*)($KeyIn) const", words));
   setterForm(member, member.name);
-  form(member.name + "Del", "key", filled("$d ($C::*)($Q)", letter));
+  form(member.name + "Del", "key", filled("$Removed ($Class::*)($KeyIn)", words));
   form(member.name + "DelAll", "");
-  row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watchers, &$C::$a_>($i, \"$a\")");
+  row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watchers, &$Class::$name_>($number, \"$name\")");
 }
 
 std::vector<Member const*> ClassWriter::eachesOver(std::string const& name, bool isEntry) const {
@@ -134,7 +134,7 @@ std::vector<Member const*> ClassWriter::eachesOver(std::string const& name, bool
 }
 
 ClassWriter::Watch ClassWriter::ownWatch() const {
-  Watch watch = {path_, "", served_, {}, eachesOver(servedName_, true), !each_, false};
+  Watch watch = {path_, "", {}, eachesOver(servedName_, true), !each_, false};
   for (auto const& member : body_) {
     if (member.kind == Member::Kind::reaction) watch.reactions.push_back(&member.reaction);
   }
@@ -145,7 +145,6 @@ ClassWriter::Watch ClassWriter::watchOf(Member const& member) const {
   auto const& attribute = member.attribute;
   Watch watch = {path_ + "::Vorl" + capitalised(member.name),
                  "owner()->",
-                 attribute.held.type.definition,
                  {},
                  eachesOver(member.name, false),
                  isInput(attribute),
@@ -155,24 +154,24 @@ ClassWriter::Watch ClassWriter::watchOf(Member const& member) const {
 }
 
 std::string ClassWriter::nestedWatcher(Member const& member) {
-  auto letter = letters(member);
+  auto words = wordsOf(member);
   auto const& type = *member.attribute.held.type.definition;
   uses_.files.push_back(headers_.notifieeOf(type));
   forward(type);
   bool const isWritable = member.attribute.role == Attribute::Role::write;
-  letter['B'] = cppName(type) + (isWritable ? "::Notifiee" : "::NotifieeConst");
-  letter['O'] = name_;
-  letter['D'] = std::to_string(depth_ + 1);
-  letter['m'] = indented(watchMembers(watchOf(member)));
+  words["Base"] = cppName(type) + (isWritable ? "::Notifiee" : "::NotifieeConst");
+  words["Owner"] = name_;
+  words["depth"] = std::to_string(depth_ + 1);
+  words["members"] = indented(watchMembers(watchOf(member)));
   return indented(filled(R"(
-/// Watches $a.
-class Vorl$A : public $B {
+/// Watches $name.
+class Vorl$Name : public $Base {
  public:
-  explicit Vorl$A($O* owner) : $B(owner, $D) {}
-  $O* owner() const { return static_cast<$O*>(vorlOwner()); }
-$m};
+  explicit Vorl$Name($Owner* owner) : $Base(owner, $depth) {}
+  $Owner* owner() const { return static_cast<$Owner*>(vorlOwner()); }
+$members};
 )",
-                         letter));
+                         words));
 }
 
 std::string ClassWriter::copyName(Reaction const& reaction) const {
@@ -301,32 +300,39 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
     text += "  auto const to = " + way + ";\n  if (!to) return;\n";
     way = "to->";
   }
-  // The watched type may have the reader from its base.
-  auto const reader = "&" + cppName(*watch.type) + "::" + attribute.name;
   auto const source =
-      watch.mayBeNone ? "Vorl::read(notifier(), " + reader + ")" : "notifier()->" + attribute.name + "()";
+      (watch.mayBeNone ? "Vorl::reading(notifier())->" : "notifier()->") + attribute.name + "()";
   if (!isPlain && watch.mayBeNone) text = "  if (!notifier()) return;\n" + text;
   if (!copy.via.empty() && !type_.trace.empty()) {
     auto const signature = "void " + joined(type_.space, "::") + "::" + path_ + "::" + function + "()";
     text = "  Trace::" + type_.trace + "(8, \"" + signature + "\");\n" + text;
   }
 
+  bool const isOwn = watch.path == path_;  // a nested watcher has no name to be called by
   if (hasKey) {
-    Letters letter = {{'w', way}, {'t', target}, {'a', attribute.name}};
-    source_ +=
-        definition(watch.path, function + "(" + passed(*attribute.attribute.held.key) + " key)",
-                   text + filled("  Vorl::copyValue(notifier()->$aIterator(key), key, "
-                                 "[&](auto const& value) { $w$tIs(key, value); }, [&] { $w$tDel(key); });\n",
-                                 letter));
-    source_ +=
-        definition(watch.path, function + "()",
-                   text + filled("  for (auto const& entry : $w$tIterator()) $f(entry.key);\n"
-                                 "  for (auto const& entry : notifier()->$aIterator()) $f(entry.key);\n",
-                                 {{'w', way}, {'t', target}, {'a', attribute.name}, {'f', function}}));
+    auto const key = passed(*attribute.attribute.held.key);
+    if (isOwn) {
+      form(function, "key", "void (" + path_ + "::*)(" + key + ")");
+      form(function, "", "void (" + path_ + "::*)()");
+    }
+    Words words = {{"way", way}, {"target", target}, {"name", attribute.name}};
+    source_ += definition(
+        watch.path, function + "(" + passed(*attribute.attribute.held.key) + " key)",
+        text +
+            filled(
+                "  Vorl::copyValue(notifier()->${name}Iterator(key), key, "
+                "[&](auto const& value) { $way${target}Is(key, value); }, [&] { $way${target}Del(key); });\n",
+                words));
+    source_ += definition(
+        watch.path, function + "()",
+        text + filled("  for (auto const& entry : $way${target}Iterator()) $copy(entry.key);\n"
+                      "  for (auto const& entry : notifier()->${name}Iterator()) $copy(entry.key);\n",
+                      {{"way", way}, {"target", target}, {"name", attribute.name}, {"copy", function}}));
     return "void " + function + "(" + passed(*attribute.attribute.held.key) + " key);\nvoid " + function +
            "();\n";
   }
   std::string value = source;
+  if (isOwn && !isPlain) form(function, "");
   if (!copy.via.empty()) {
     value = copy.via + "(" + source;
     for (auto const& argument : copy.arguments) {
@@ -335,8 +341,8 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
       if (last == 0) {
         value += ", " + wayTo(watch, argument, 1, none);
       } else {
-        value += ", Vorl::read(" + wayTo(watch, argument, last, none) + ", &" + cppName(*argument.holder) +
-                 "::" + argument.names[last] + ")";
+        value +=
+            ", Vorl::reading(" + wayTo(watch, argument, last, none) + ")->" + argument.names[last] + "()";
       }
     }
     value += ")";

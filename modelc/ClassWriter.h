@@ -60,7 +60,6 @@ class ClassWriter {
   struct Watch {
     std::string path;    ///< class that has the hooks
     std::string holder;  ///< way from there to the members of this class
-    Definition const* type;
     std::vector<Reaction const*> reactions;
     std::vector<Member const*> eaches;  ///< over the collections of what is watched
     bool mayBeNone;                     ///< copies run once without it, and write defaults
@@ -83,11 +82,11 @@ class ClassWriter {
   void operation(Member const& member);
   void enumeration(Member const& member);
 
-  void made(Member const& member, Letters& letter);
+  void made(Member const& member, Words& words);
   void collection(Member const& member, std::string const& removed, bool isObjects);
   /// What every collection has, whatever it holds.
-  static std::string collectionText(Letters const& letter);
-  void watcherTable(Member const& member, Letters letter);
+  static std::string collectionText(Words const& words);
+  void watcherTable(Member const& member, Words words);
   void hook(Member const& member);
   void row(Member const& member, std::string const& text);
   std::string carrier(std::string const& remover) const;
@@ -97,7 +96,7 @@ class ClassWriter {
   void initialize(std::string const& text);
   void uses(TypeName const& type);
   void forward(Definition const& type);
-  Letters letters(Member const& member) const;
+  Words wordsOf(Member const& member) const;
   bool isDeclared(std::string const& operation) const;
   std::string argumentType(Held const& held);
   std::string resultType(Held const& held);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <stdexcept>
 
 namespace Modelc {
 
@@ -50,18 +51,23 @@ std::string cppLiteral(Literal const& literal, Held const& held) {
   return literal.spelling;
 }
 
-std::string filled(std::string_view pattern, Letters const& letters) {
+std::string filled(std::string_view pattern, Words const& words) {
   std::string text;
-  for (std::size_t at = 0; at < pattern.size(); ++at) {
-    auto const letter = pattern[at] == '$' ? letters.find(pattern[at + 1]) : letters.end();
-    if (letter == letters.end()) {
-      text += pattern[at];
-    } else {
-      text += letter->second;
-      ++at;
-    }
+  while (true) {
+    auto const at = std::min(pattern.find('$'), pattern.size());
+    text += pattern.substr(0, at);
+    if (at == pattern.size()) return text;
+    pattern.remove_prefix(at + 1);
+    bool const isEnclosed = pattern.starts_with('{');
+    pattern.remove_prefix(isEnclosed);
+    auto const isLetter = [](unsigned char character) { return std::isalpha(character); };
+    auto const end = std::ranges::find_if_not(pattern, isLetter) - pattern.begin();
+    std::string const word(pattern.substr(0, end));
+    auto const found = words.find(word);
+    if (found == words.end()) throw std::logic_error("a template has a word that nobody set: " + word);
+    text += found->second;
+    pattern.remove_prefix(end + isEnclosed);
   }
-  return text;
 }
 
 std::string Headers::of(Definition const& definition) const {

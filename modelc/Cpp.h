@@ -27,9 +27,10 @@ std::string passed(TypeName const& type);
 bool isCounter(TypeName const& type);
 std::string cppLiteral(Literal const& literal, Held const& held);
 
-/// Replaces each $x in a pattern by what the letter stands for.
-using Letters = std::map<char, std::string>;
-std::string filled(std::string_view pattern, Letters const& letters);
+/// Replaces each $word of a pattern by what it stands for; where letters follow, it is written ${word}. One
+/// that nobody set is an error.
+using Words = std::map<std::string, std::string>;
+std::string filled(std::string_view pattern, Words const& words);
 
 /// Where the headers of hand-written types stand: model files are named from the folder that they are
 /// included from.

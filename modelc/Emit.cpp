@@ -5,6 +5,8 @@
 #include <set>
 #include <stdexcept>
 
+#include "modelc/Fit.h"
+
 namespace Modelc {
 
 namespace {
@@ -161,6 +163,7 @@ Files emit(Models const& models, Headers const& headers) {
     if (!isOwn) throw std::runtime_error(file + ": another model has the header " + header + " too");
     files[file + ".cpp"] = sourceText(source, header, seen.at(file));
   }
+  for (auto& [file, text] : files) text = fitted(text);
   return files;
 }
 

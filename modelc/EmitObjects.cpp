@@ -78,15 +78,16 @@ void ClassWriter::served() {
   if (!served_) return;
   uses_.files.push_back(headers_.notifieeOf(*served_));
   forward(*served_);
-  Letters const letter = {{'a', servedName_}, {'T', cppName(*served_)}, {'i', std::to_string(number_)}};
-  rows_ += filled("    Vorl::inputRow($i, \"$a\"),\n", letter);
+  Words const words = {
+      {"name", servedName_}, {"Object", cppName(*served_)}, {"number", std::to_string(number_)}};
+  rows_ += filled("    Vorl::inputRow($number, \"$name\"),\n", words);
   ++row_;
   ++number_;
   if (each_) return;
   members_ += filled(
-      "\n  Vorl::Ptr<$T const> $a() const { return notifier(); }\n"
-      "  void $aIs(Vorl::Ptr<$T const> const& $a) { notifierIs($a); }\n",
-      letter);
+      "\n  Vorl::Ptr<$Object const> $name() const { return notifier(); }\n"
+      "  void ${name}Is(Vorl::Ptr<$Object const> const& $name) { notifierIs($name); }\n",
+      words);
   form(servedName_, "");
   form(servedName_ + "Is", servedName_);
 }
@@ -169,14 +170,18 @@ std::string ClassWriter::maker() const {
 }
 
 void ClassWriter::tables() {
-  Letters letter = {
-      {'C', path_}, {'N', name_}, {'r', rows_}, {'f', forms_}, {'F', std::to_string(number_ - row_)}};
-  letter['Q'] = joined(type_.space, "::") + "::" + path_;
-  letter['k'] = type_.kind == Definition::Kind::entity && !each_ ? "entity" : "machine";
-  letter['b'] = served_ || (!type_.base && letter['k'] == "machine") ? "Vorl::PtrInterface" : base();
+  Words words = {{"Class", path_},
+                 {"Name", name_},
+                 {"rows", rows_},
+                 {"forms", forms_},
+                 {"first", std::to_string(number_ - row_)}};
+  words["Qualified"] = joined(type_.space, "::") + "::" + path_;
+  words["kind"] = type_.kind == Definition::Kind::entity && !each_ ? "entity" : "machine";
+  words["Base"] = served_ || (!type_.base && words["kind"] == "machine") ? "Vorl::PtrInterface" : base();
   if (!rows_.empty())
-    source_ += filled("constinit Vorl::Attribute const $C::vorlAttributes[] = {\n$r};\n", letter);
-  if (!forms_.empty()) source_ += filled("constinit Vorl::Form const $C::vorlForms[] = {\n$f};\n", letter);
+    source_ += filled("constinit Vorl::Attribute const $Class::vorlAttributes[] = {\n$rows};\n", words);
+  if (!forms_.empty())
+    source_ += filled("constinit Vorl::Form const $Class::vorlForms[] = {\n$forms};\n", words);
   std::string make;
   if (!each_) {
     std::string arguments;
@@ -187,17 +192,18 @@ void ClassWriter::tables() {
           (at ? ", " : "") + ("arguments[" + std::to_string(at) + "].as<" + parameter.plainType() + ">()");
       ++at;
     }
-    make = "    .factory = {\"" + names(list, "", " ") + "\", [](Vorl::Generic const*" +
-           (at ? " arguments" : "") + ") -> Vorl::Generic { return Vorl::create<" + name_ + ">(" + arguments +
-           "); }},\n";
+    make = "    .factory = {\"" + names(list, "", " ") + "\",\n        [](Vorl::Generic const*" +
+           (at ? " arguments" : "") + ") -> Vorl::Generic {\n          return Vorl::create<" + name_ + ">(" +
+           arguments + ");\n        }},\n";
   }
-  source_ += filled(
-                 "constinit Vorl::VorlType const $C::vorlType = {\n    .name = \"$N\",\n    .qualifiedName = "
-                 "\"$Q\",\n"
-                 "    .kind = Vorl::VorlType::Kind::$k,\n    .base = &$b::vorlType,\n    .first = $F,\n",
-                 letter) +
-             (rows_.empty() ? "" : "    .attributes = vorlAttributes,\n") +
-             (forms_.empty() ? "" : "    .forms = vorlForms,\n") + make + maker() + "};\n\n";
+  source_ +=
+      filled(
+          "constinit Vorl::VorlType const $Class::vorlType = {\n    .name = \"$Name\",\n    .qualifiedName = "
+          "\"$Qualified\",\n"
+          "    .kind = Vorl::VorlType::Kind::$kind,\n    .base = &$Base::vorlType,\n    .first = $first,\n",
+          words) +
+      (rows_.empty() ? "" : "    .attributes = vorlAttributes,\n") +
+      (forms_.empty() ? "" : "    .forms = vorlForms,\n") + make + maker() + "};\n\n";
 }
 
 void ClassWriter::write() {
@@ -226,63 +232,65 @@ void ClassWriter::write() {
   if (!each_) factory();
   tables();
 
-  Letters const letter = {{'C', name_},
-                          {'B', base()},
-                          {'L', *type_.place.file},
-                          {'e', enumerations_},
-                          {'n', nested_},
-                          {'m', members_},
-                          {'o', moments_},
-                          {'f', fields_},
-                          {'w', each_ ? "" : "  class NotifieeConst;\n  class Notifiee;\n"},
-                          {'r', rows_.empty() ? "" : "  static Vorl::Attribute const vorlAttributes[];\n"},
-                          {'x', forms_.empty() ? "" : "  static Vorl::Form const vorlForms[];\n"}};
-  header_ = filled(R"(class $C : public $B {  // $L
+  Words const words = {
+      {"Class", name_},
+      {"Base", base()},
+      {"file", *type_.place.file},
+      {"enumerations", enumerations_},
+      {"nested", nested_},
+      {"members", members_},
+      {"moments", moments_},
+      {"fields", fields_},
+      {"notifiees", each_ ? "" : "  class NotifieeConst;\n  class Notifiee;\n"},
+      {"attributes", rows_.empty() ? "" : "  static Vorl::Attribute const vorlAttributes[];\n"},
+      {"forms", forms_.empty() ? "" : "  static Vorl::Form const vorlForms[];\n"}};
+  header_ = filled(R"(class $Class : public $Base {  // $file
  public:
-$w$e$n
-$m
-$o
+$notifiees$enumerations$nested
+$members
+$moments
   Vorl::VorlType const& fwkType() const override { return vorlType; }
   static Vorl::VorlType const& _fwkType() { return vorlType; }
   static Vorl::VorlType const vorlType;
 
  private:
-$r$x$f};
+$attributes$forms$fields};
 )",
-                   letter);
+                   words);
   if (each_) header_ = "\n" + indented(header_);
 }
 
 namespace {
 
 std::string notifieeClasses(Definition const& type, std::string const& hooks) {
-  Letters letter = {{'C', type.name}, {'h', hooks}, {'k', ""}};
+  Words words = {{"Class", type.name}, {"hooks", hooks}, {"keys", ""}};
   bool const isEntity = type.kind == Definition::Kind::entity;
-  letter['B'] = baseOf(type) ? cppName(*baseOf(type)) : isEntity ? "Vorl::Entity" : "Vorl::PtrInterface";
+  words["Base"] = baseOf(type) ? cppName(*baseOf(type)) : isEntity ? "Vorl::Entity" : "Vorl::PtrInterface";
   if (isEntity) {
     auto const* const key = keyOf(type);
     std::string const keyType = key ? cppName(key->attribute.held.type) : "Vorl::Name";
     for (std::string const& reader : {std::string("vorlKey"), key ? key->name : "name"}) {
-      letter['k'] += filled("  $V $a() const { return notifier() ? $V(notifier()->$a()) : $V(); }\n",
-                            {{'V', keyType}, {'a', reader}});
+      words["keys"] +=
+          filled("  $Value $name() const { return notifier() ? $Value(notifier()->$name()) : $Value(); }\n",
+                 {{"Value", keyType}, {"name", reader}});
     }
   }
-  return filled(R"(class $C::NotifieeConst : public $B::NotifieeConst {
+  return filled(R"(class $Class::NotifieeConst : public $Base::NotifieeConst {
  public:
-  using $B::NotifieeConst::NotifieeConst;
-  Vorl::Ptr<$C const> notifier() const { return static_cast<$C const*>(vorlNotifier()); }
-  Vorl::VorlType const& vorlNotifierType() const override { return $C::vorlType; }
-$k
-$h};
+  using $Base::NotifieeConst::NotifieeConst;
+  Vorl::Ptr<$Class const> notifier() const { return static_cast<$Class const*>(vorlNotifier()); }
+  Vorl::VorlType const& vorlNotifierType() const override { return $Class::vorlType; }
+$keys
+$hooks};
 
 /// For watchers that may change what they watch.
-class $C::Notifiee : public $C::NotifieeConst {
+class $Class::Notifiee : public $Class::NotifieeConst {
  public:
-  using $C::NotifieeConst::NotifieeConst;
-  Vorl::Ptr<$C> notifier() const { return const_cast<$C*>(static_cast<$C const*>(vorlNotifier())); }
+  using $Class::NotifieeConst::NotifieeConst;
+  Vorl::Ptr<$Class> notifier() const { return const_cast<$Class*>(static_cast<$Class const*>(vorlNotifier())); }
 };
 )",
-                letter);
+                words);
 }
 
 }  // namespace

@@ -7,109 +7,109 @@ namespace Modelc {
 
 namespace {
 
-constexpr auto instances = R"($s$N $NInstance(U32 number);
-$s$N $NInstance(Vorl::String8 const& name);
-$sVorl::VorlType const& _fwkType_$N();
+constexpr auto instances = R"($static$Name ${Name}Instance(U32 number);
+$static$Name ${Name}Instance(Vorl::String8 const& name);
+${static}Vorl::VorlType const& _fwkType_$Name();
 )";
 
-constexpr auto enumerationFunctions = R"(Vorl::String8 stringValue($E value);
-Vorl::String8 valueToStrep($E const& value);
-$E sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $E*);
-std::ostream& operator<<(std::ostream& stream, $E const& value);
-Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $E const& value);
-Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $E& value);
+constexpr auto enumerationFunctions = R"(Vorl::String8 stringValue($Enum value);
+Vorl::String8 valueToStrep($Enum const& value);
+$Enum sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $Enum*);
+std::ostream& operator<<(std::ostream& stream, $Enum const& value);
+Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $Enum const& value);
+Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $Enum& value);
 )";
 
 constexpr auto enumerationSource = R"(namespace {
-constexpr Vorl::Constant constants$I[] = {$c};
-constexpr Vorl::Enumeration enumeration$I = {"$H", "$N", constants$I};
-constinit Vorl::VorlType const type$I = {
-    .name = "$N", .qualifiedName = "$Q", .kind = Vorl::VorlType::Kind::enumeration, .constants = constants$I};
+constexpr Vorl::Constant constants$Id[] = {$constants};
+constexpr Vorl::Enumeration enumeration$Id = {"$Enum", "$Name", constants$Id};
+constinit Vorl::VorlType const type$Id = {
+    .name = "$Name", .qualifiedName = "$Qualified", .kind = Vorl::VorlType::Kind::enumeration, .constants = constants$Id};
 }  // namespace
 
-$E $S$NInstance(U32 number) { return $E(enumeration$I.value(number)); }
-$E $S$NInstance(Vorl::String8 const& name) { return $E(enumeration$I.value(name)); }
-Vorl::VorlType const& $S_fwkType_$N() { return type$I; }
-Vorl::String8 stringValue($E value) { return enumeration$I.name(S32(value)); }
-Vorl::String8 valueToStrep($E const& value) { return "'" + stringValue(value) + "'"; }
-$E sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $E*) {
-  return $S$NInstance(Vorl::readValue<Vorl::String8>(position, end));
+$Enum $Scope${Name}Instance(U32 number) { return $Enum(enumeration$Id.value(number)); }
+$Enum $Scope${Name}Instance(Vorl::String8 const& name) { return $Enum(enumeration$Id.value(name)); }
+Vorl::VorlType const& $Scope_fwkType_$Name() { return type$Id; }
+Vorl::String8 stringValue($Enum value) { return enumeration$Id.name(S32(value)); }
+Vorl::String8 valueToStrep($Enum const& value) { return "'" + stringValue(value) + "'"; }
+$Enum sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $Enum*) {
+  return $Scope${Name}Instance(Vorl::readValue<Vorl::String8>(position, end));
 }
-std::ostream& operator<<(std::ostream& stream, $E const& value) { return stream << stringValue(value); }
-Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $E const& value) { return out << S32(value); }
-Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $E& value) {
+std::ostream& operator<<(std::ostream& stream, $Enum const& value) { return stream << stringValue(value); }
+Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $Enum const& value) { return out << S32(value); }
+Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $Enum& value) {
   S32 number = 0;
   in >> number;
-  value = $E(number);
+  value = $Enum(number);
   return in;
 }
 
 )";
 
-constexpr auto valueClass = R"(class $N {  // $L
+constexpr auto valueClass = R"(class $Class {  // $file
  public:
-$e  $N() = default;
-  $N($p);
-$m
-  bool operator==($N const&) const = default;
-  auto operator<=>($N const&) const = default;
+$enumerations  $Class() = default;
+  $Class($parameters);
+$members
+  bool operator==($Class const&) const = default;
+  auto operator<=>($Class const&) const = default;
   /// Whether it is the default.
-  bool operator!() const { return *this == $N(); }
+  bool operator!() const { return *this == $Class(); }
 
  private:
-$f};
+$fields};
 
 )";
 
-constexpr auto valueFunctions = R"(Vorl::String8 valueToStrep($N const& value);
-std::ostream& operator<<(std::ostream& stream, $N const& value);
+constexpr auto valueFunctions = R"(Vorl::String8 valueToStrep($Class const& value);
+std::ostream& operator<<(std::ostream& stream, $Class const& value);
 )";
 
 constexpr auto fieldsFunctions =
-    R"($N sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $N*);
-Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $N const& value);
-Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $N& value);
+    R"($Class sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $Class*);
+Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $Class const& value);
+Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $Class& value);
 )";
 
-constexpr auto fieldsSource = R"(Vorl::String8 valueToStrep($N const& value) {
-  return Vorl::FieldsText("$Q")$t.text();
+constexpr auto fieldsSource = R"(Vorl::String8 valueToStrep($Class const& value) {
+  return Vorl::FieldsText("$Qualified")$texts.text();
 }
-$N sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $N*) {
-  $N value;
-  Vorl::FieldsReader reader(position, end, "$Q", "$N");
+$Class sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $Class*) {
+  $Class value;
+  Vorl::FieldsReader reader(position, end, "$Qualified", "$Class");
   for (Vorl::String8 name; !(name = reader.next()).empty();) {
-$r    reader.refuse(name);
+$readers    reader.refuse(name);
   }
   return value;
 }
-Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $N const& value) { return out$o; }
-Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $N& value) {
-  $N read;
-$i  value = read;
+Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $Class const& value) { return out$writes; }
+Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $Class& value) {
+  $Class read;
+$reads  value = read;
   return in;
 }
 )";
 
-constexpr auto fieldReader = R"(    if (name == "$a") {
-      value.$aIs(Vorl::readValue<$V>(position, end));
+constexpr auto fieldReader = R"(    if (name == "$name") {
+      value.${name}Is(Vorl::readValue<$Value>(position, end));
       continue;
     }
 )";
 
 // A collection in a value is copied with it, and nobody watches it.
 constexpr auto collectionMembers = R"(
-  $V $a($Q key) const { return Vorl::valuesGet($a_, key); }
-  void $aIs($Q key, $P $a) {
-    if (auto* const held = $a_.find(key)) {
-      *held = $a;
+  $Value $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  void ${name}Is($KeyIn key, $ValueIn $name) {
+    if (auto* const held = $name_.find(key)) {
+      *held = $name;
     } else {
-      $a_.insert(key, $a);
+      $name_.insert(key, $name);
     }
   }
-  $V $aDel($Q key) { return $a_.find(key) ? $a_.erase(key) : $V(); }
-  U32 $s() const { return $a_.size(); }
-  using $AIteratorConst = Vorl::Table<$K, $V>::Position;
-  $AIteratorConst $aIterator() const { return $AIteratorConst($a_); }
+  $Value ${name}Del($KeyIn key) { return $name_.find(key) ? $name_.erase(key) : $Value(); }
+  U32 $names() const { return $name_.size(); }
+  using ${Name}IteratorConst = Vorl::Table<$Key, $Value>::Position;
+  ${Name}IteratorConst ${name}Iterator() const { return ${Name}IteratorConst($name_); }
 )";
 
 std::string nestedName(Enumeration const& enumeration) {
@@ -128,17 +128,17 @@ EnumerationText enumerationText(Enumeration const& enumeration) {
   auto identifier = nested;
   std::erase(identifier, ':');
   auto const scope = enumeration.owner ? enumeration.owner->name + "::" : "";
-  Letters const letters = {{'N', enumeration.name},
-                           {'E', nested},
-                           {'H', nested},
-                           {'I', identifier},
-                           {'S', scope},
-                           {'c', constants},
-                           {'Q', cppName(enumeration).substr(2)},
-                           {'s', enumeration.owner ? "static " : ""}};
-  return {filled("enum class $N : S32 {  // " + *enumeration.place.file + "\n", letters) + enumerators +
-              "};\n" + filled(instances, letters),
-          filled(enumerationFunctions, letters), filled(enumerationSource, letters)};
+  Words const words = {{"Name", enumeration.name},
+                       {"Enum", nested},
+                       {"Enum", nested},
+                       {"Id", identifier},
+                       {"Scope", scope},
+                       {"constants", constants},
+                       {"Qualified", cppName(enumeration).substr(2)},
+                       {"static", enumeration.owner ? "static " : ""}};
+  return {filled("enum class $Name : S32 {  // " + *enumeration.place.file + "\n", words) + enumerators +
+              "};\n" + filled(instances, words),
+          filled(enumerationFunctions, words), filled(enumerationSource, words)};
 }
 
 Emitted emitEnumeration(Enumeration const& enumeration) {
@@ -170,71 +170,74 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     if (member.kind != Member::Kind::attribute) continue;
     fieldMembers.push_back(&member);
     auto const& held = member.attribute.held;
-    Letters letters = {{'a', member.name},
-                       {'A', capitalised(member.name)},
-                       {'V', cppName(held.type)},
-                       {'P', passed(held.type)},
-                       {'s', plural(member.name)}};
+    Words words = {{"name", member.name},
+                   {"Name", capitalised(member.name)},
+                   {"Value", cppName(held.type)},
+                   {"ValueIn", passed(held.type)},
+                   {"names", plural(member.name)}};
     files.push_back(headers.of(held.type));
     if (held.key) {
       hasCollection = true;
       files.push_back(headers.of(*held.key));
-      letters['K'] = cppName(*held.key);
-      letters['Q'] = passed(*held.key);
-      members += filled(collectionMembers, letters);
-      fields += filled("  Vorl::Table<$K, $V> $a_;\n", letters);
+      words["Key"] = cppName(*held.key);
+      words["KeyIn"] = passed(*held.key);
+      members += filled(collectionMembers, words);
+      fields += filled("  Vorl::Table<$Key, $Value> $name_;\n", words);
       continue;
     }
-    letters['='] = member.attribute.first ? " = " + cppLiteral(*member.attribute.first, held) : "{}";
-    members += filled("  $V $a() const { return $a_; }\n  void $aIs($P $a) { $a_ = $a; }\n", letters);
-    fields += filled("  $V $a_$=;\n", letters);
-    parameters += (parameters.empty() ? "" : ", ") + filled("$P $a", letters);
-    initializers += (initializers.empty() ? "" : ", ") + filled("$a_($a)", letters);
-    texts += filled(".add(\"$a\", value.$a())", letters);
-    readers += filled(fieldReader, letters);
-    writes += filled(" << value.$a()", letters);
-    reads += filled("  read.$aIs(Vorl::nextValue<$V>(in));\n", letters);
-    places += (places.empty() ? "" : " * 31 + ") + filled("vorlPlace(value.$a())", letters);
+    words["first"] = member.attribute.first ? " = " + cppLiteral(*member.attribute.first, held) : "{}";
+    members += filled(
+        "  $Value $name() const { return $name_; }\n  void ${name}Is($ValueIn $name) { $name_ = $name; }\n",
+        words);
+    fields += filled("  $Value $name_$first;\n", words);
+    parameters += (parameters.empty() ? "" : ", ") + filled("$ValueIn $name", words);
+    initializers += (initializers.empty() ? "" : ", ") + filled("$name_($name)", words);
+    texts += filled(".add(\"$name\", value.$name())", words);
+    readers += filled(fieldReader, words);
+    writes += filled(" << value.$name()", words);
+    reads += filled("  read.${name}Is(Vorl::nextValue<$Value>(in));\n", words);
+    places += (places.empty() ? "" : " * 31 + ") + filled("vorlPlace(value.$name())", words);
   }
 
-  Letters letters = {{'N', value.name},
-                     {'Q', cppName(value).substr(2)},
-                     {'L', *value.place.file},
-                     {'e', enumerations},
-                     {'p', parameters},
-                     {'m', members},
-                     {'f', fields},
-                     {'t', texts},
-                     {'r', readers},
-                     {'o', writes},
-                     {'i', reads},
-                     {'I', initializers}};
+  Words words = {{"Class", value.name},
+                 {"Qualified", cppName(value).substr(2)},
+                 {"file", *value.place.file},
+                 {"enumerations", enumerations},
+                 {"parameters", parameters},
+                 {"members", members},
+                 {"fields", fields},
+                 {"texts", texts},
+                 {"readers", readers},
+                 {"writes", writes},
+                 {"reads", reads},
+                 {"initializers", initializers}};
   bool const isSingle = fieldMembers.size() == 1 && !hasCollection;
   if (isSingle) {
     auto const& held = fieldMembers[0]->attribute.held;
-    letters['m'] += filled(
-        "  operator $V() const { return $a_; }\n  bool operator==($P other) const { return $a_ == other; }\n",
-        {{'V', cppName(held.type)}, {'P', passed(held.type)}, {'a', fieldMembers[0]->name}});
+    words["members"] += filled(
+        "  operator $Value() const { return $name_; }\n  bool operator==($ValueIn other) const { return "
+        "$name_ == other; }\n",
+        {{"Value", cppName(held.type)}, {"ValueIn", passed(held.type)}, {"name", fieldMembers[0]->name}});
   }
-  auto text = filled(valueClass, letters) + functions + filled(valueFunctions, letters);
+  auto text = filled(valueClass, words) + functions + filled(valueFunctions, words);
   if (hasCollection) {
     // Without fields of its own there is nothing to construct it from.
-    auto const constructor = filled("  $N($p);\n", letters);
+    auto const constructor = filled("  $Class($parameters);\n", words);
     text.erase(text.find(constructor), constructor.size());
-    source += filled("Vorl::String8 valueToStrep($N const&) { return \"None\"; }\n", letters);
+    source += filled("Vorl::String8 valueToStrep($Class const&) { return \"None\"; }\n", words);
   } else {
-    text += filled(fieldsFunctions, letters);
-    source += filled("$N::$N($p) : $I {}\n", letters) + filled(fieldsSource, letters);
+    text += filled(fieldsFunctions, words);
+    source += filled("$Class::$Class($parameters) : $initializers {}\n", words) + filled(fieldsSource, words);
   }
   if (isKey) {
-    text += filled("U32 vorlPlace($N const& value);\n", letters);
-    source += filled("U32 vorlPlace($N const& value) {\n  using Vorl::vorlPlace;\n", letters) +
+    text += filled("U32 vorlPlace($Class const& value);\n", words);
+    source += filled("U32 vorlPlace($Class const& value) {\n  using Vorl::vorlPlace;\n", words) +
               "  return Vorl::mixedPlace(U64(" + places + "));\n}\n";
   }
   source += filled(
-      "std::ostream& operator<<(std::ostream& stream, $N const& value) { return stream << "
+      "std::ostream& operator<<(std::ostream& stream, $Class const& value) { return stream << "
       "valueToStrep(value); }\n",
-      letters);
+      words);
 
   emitted.header = "#pragma once\n\n" + includes(files) + "\n" + inNamespace(value.space, text);
   emitted.source = inNamespace(value.space, source);

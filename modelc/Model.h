@@ -69,7 +69,6 @@ struct Path {
   int outwards = 0;                  ///< how many bodies further out the first name was found: 0 is its own
   bool fromEntry = false;            ///< the first name is the entry served, by an each or a "machine … of"
   std::vector<Member const*> steps;  ///< the member that each name stands for; null for the entry served
-  Definition const* holder = nullptr;  ///< type of the object before the last step; null if there is none
 };
 
 /// "a, b -> f, g" is kept as one reaction for every name on the left.

@@ -106,7 +106,6 @@ Definition const* follow(Path& path, Scope const& scope) {
   for (std::size_t i = 1; i < path.names.size(); ++i) {
     auto const& before = path.names[i - 1];
     if (!holder) fail(path.place, "an entity or machine before '." + path.names[i] + "'", "'" + before + "'");
-    path.holder = holder;
     path.steps.push_back(&attribute(*holder, path.names[i], path.place));
     holder = object(path.steps.back()->attribute.held);
   }

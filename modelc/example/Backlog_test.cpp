@@ -14,11 +14,13 @@ using Vorl::String8;
 
 constexpr auto limitVariable = "WEEDS_PER_PASS";
 
+Fesk::Pace pace;
 std::function<bool()> isReady;
 std::function<void(String8 const&)> onPull;
 
 struct BacklogTest : testing::Test {
   BacklogTest() {
+    pace = {};
     isReady = [] { return true; };
   }
   ~BacklogTest() override { unsetenv(limitVariable); }
@@ -38,7 +40,7 @@ U64 Weeder::backlogSize() { return backlogs(); }
 
 U64 Weeder::processBacklog(Vorl::Seconds startTime) {
   if (!isReady()) return 0;
-  return Fesk::passOver(*this, startTime, Fesk::passLimit(limitVariable), Trace::Garden, onPull);
+  return Fesk::passOver(*this, startTime, pace, Trace::Garden, onPull);
 }
 
 TEST_F(BacklogTest, isWorkedOffInPasses) {
@@ -92,9 +94,24 @@ TEST_F(BacklogTest, goesAroundForWhatComesMeanwhile) {
     if (pulled == 3) throw Vorl::RangeException("thorns");
   };
   time.runUntil(100.1);
-  EXPECT_EQ(pulled, 6);
+  EXPECT_EQ(pulled, 7) << "one that is queued again while it is handled comes again";
   EXPECT_EQ(weeder->backlogs(), 0u);
   EXPECT_EQ(weeder->dispatchCount(), 1u);
+}
+
+TEST_F(BacklogTest, looksAtTheClockAsOftenAsItIsTold) {
+  onPull = [&](String8 const&) { time.nowIs(time.now() + 0.02); };
+  struct {
+    Fesk::Pace pace;
+    U64 passes;
+  } const cases[] = {{{.clockEvery = 1}, 12}, {{.clockEvery = 5}, 3}, {{.limit = 4, .clockEvery = 0}, 3}};
+  for (auto const& [asked, passes] : cases) {
+    pace = asked;
+    auto const before = weeder->dispatchCount();
+    add(12);
+    time.runUntil(time.now() + 1.0);
+    EXPECT_EQ(weeder->dispatchCount() - before, passes) << asked.clockEvery;
+  }
 }
 
 TEST_F(BacklogTest, handlesNoMoreThanItsLimit) {
@@ -106,6 +123,7 @@ TEST_F(BacklogTest, handlesNoMoreThanItsLimit) {
                      {"many", 1}, {"99999999999999999999", 1}};
   for (auto const& [limit, passes] : cases) {
     setenv(limitVariable, limit, true);
+    pace.limit = Fesk::passLimit(limitVariable);
     auto const before = weeder->dispatchCount();
     add(10);
     time.runUntil(time.now() + 1.0);

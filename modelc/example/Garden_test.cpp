@@ -231,6 +231,8 @@ TEST_F(GardenTest, calledByName) {
   GenericIf const garden(GenericIf::make("Garden::Bed", {{"name", "bed"}}).as<Vorl::Ptr<Bed>>());
   garden.call("weatherIs", {{"weather", "rainy"}});
   EXPECT_EQ(garden.call("weather").as<Weather>(), Weather::rainy);
+  garden.call("weatherIs", {{"weather", -1}});
+  EXPECT_EQ(garden.call("weather").as<Weather>(), Weather::unknown);
   auto const rose = garden.call("plantIs", {{"name", "rose"}}).as<Vorl::Ptr<Plant>>();
   GenericIf(rose).call("leafIs", {{"size", 10}, {"number", 4}, {"year", 0}});
   EXPECT_EQ(rose->leaf(4)->size(), 10u);
@@ -252,7 +254,9 @@ TEST_F(GardenTest, calledByName) {
       {"plantIs", {}, "Garden::Bed::plantIs: argument name is missing"},
       {"plantIs", {{"name", "a"}, {"size", 1}}, "Garden::Bed::plantIs has no argument size"},
       {"weatherIs", {{"weather", "snow"}}, "Weather"},
+      {"weatherIs", {{"weather", 2}}, "Weather"},
       {"heatIs", {{"heat", bed}}, "expected a value, found Garden::Bed"},
+      {"heatIs", {{"heat", Vorl::Ptr<Bed>()}}, "expected a value, found nothing"},
       {"favouriteIs", {{"favourite", "rose"}}, "expected Garden::Plant, found rose"},
       {"favouriteIs", {{"favourite", bed}}, "expected Garden::Plant, found Garden::Bed"},
       {"favouriteIs", {{"favourite", Vorl::Ptr<Plant const>(rose)}}, "Garden::Plant may only be read here"},
@@ -262,6 +266,19 @@ TEST_F(GardenTest, calledByName) {
   }
   EXPECT_EQ(refused([] { GenericIf::make("Garden::Bed"); }), "Garden::Bed: argument name is missing");
   EXPECT_EQ(refused([] { GenericIf::make("Garden::Shed"); }), "no factory for Garden::Shed");
+
+  auto const twin = GenericIf(gardenerFactory({.diary = diary}))
+                        .call("twinIs", {{"notifier", rose}, {"twin", plantFactory("rose")}, {"bed", bed}});
+  rose->soilIs({true, 9});
+  auto const copy = twin.as<Vorl::Ptr<Twin>>()->twin();
+  copy->soilIs({});
+  copy->wantsIs("shade", true);
+  GenericIf const copier(twin.as<Vorl::Ptr<Twin>>());
+  copier.call("handleSoil");
+  copier.call("handleWants", {{"key", "shade"}});
+  EXPECT_EQ(copy->soil(), rose->soil());
+  EXPECT_EQ(copy->wantses(), 0u);
+
   Vorl::Ptr<Plant const> const onlyRead = rose;
   EXPECT_EQ(GenericIf(onlyRead).call("height").as<U32>(), 0u);
   EXPECT_THROW(GenericIf(onlyRead).call("heightIs", {{"height", 1}}), Vorl::TypeException);

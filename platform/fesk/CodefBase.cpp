@@ -9,7 +9,6 @@ U64 CodefBase::backlogSize() { return 0; }
 U64 CodefBase::processBacklog(Vorl::Seconds) { return 0; }
 
 void CodefBase::handleTime() {
-  if (backlogSize() == 0) return;
   Vorl::Seconds const startTime = Vorl::now();
   U64 processed = 0;
   try {

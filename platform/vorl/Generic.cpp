@@ -50,9 +50,9 @@ std::vector<Generic> inOrder(Parameters const& parameters, Arguments const& argu
 
 void Generic::refuse(char const* wanted) const {
   throw TypeException(String8("expected ") + wanted + ", found " +
-                      (kind_ == Kind::none     ? String8("nothing")
-                       : kind_ == Kind::object ? String8(object_->fwkType().qualifiedName)
-                                               : text_));
+                      (kind_ == Kind::text ? text_
+                       : object_           ? String8(object_->fwkType().qualifiedName)
+                                           : String8("nothing")));
 }
 
 void Generic::needObject(VorlType const& type, bool isConst) const {

@@ -151,6 +151,7 @@ inline void detach(PtrInterface& child) { child.hasNotificationActiveIs(false); 
 
 template <class T, class... Arguments>
 Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const&... arguments) {
+  Ptr<PtrInterface> const self(&owner);  // what the child starts may let go of its owner
   auto const child = create<T>(arguments...);
   attach(owner, attribute, *child);
   return child;
@@ -161,6 +162,7 @@ Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const
 template <class T, class... Arguments>
 Ptr<T> childIs(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field,
                Arguments const&... arguments) {
+  Ptr<PtrInterface> const self(&owner);
   if (auto const held = field) {
     serve(*held, arguments...);  // which may empty the field
     if (!held->vorlDifference(arguments...)) return held;
@@ -184,6 +186,7 @@ Ptr<T> childDel(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field) 
 template <class T, class K, class... Arguments>
 Ptr<T> newChildren(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
                    Arguments const&... arguments) {
+  Ptr<PtrInterface> const self(&owner);
   auto const child = create<T>(arguments...);
   // The child's start may have led here already.
   if (auto const made = children.get(key)) return made;
@@ -195,6 +198,7 @@ Ptr<T> newChildren(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr
 template <class T, class K, class... Arguments>
 Ptr<T> childrenIs(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
                   Arguments const&... arguments) {
+  Ptr<PtrInterface> const self(&owner);
   if (auto const held = valuesGet(children, key)) {
     serve(*held, arguments...);
     if (auto const difference = held->vorlDifference(arguments...)) difference.refuse(*held);
@@ -215,10 +219,23 @@ Ptr<T> childrenDel(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr
   return removed;
 }
 
-/// Removes an object that was made from other arguments than these.
-template <class T, class Del, class... Arguments>
-void giveWay(Ptr<T> const& held, Del const& del, Arguments const&... arguments) {
-  if (held && held->vorlDifference(arguments...).isAny()) del();
+/// As childIs, but nothing is left of one that was made from other arguments when its successor is made.
+template <class T, class... Arguments>
+Ptr<T> childAnew(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field,
+                 Arguments const&... arguments) {
+  Ptr<PtrInterface> const self(&owner);
+  if (field && field->vorlDifference(arguments...).isAny()) childDel(owner, attribute, field);
+  return childIs(owner, attribute, field, arguments...);
+}
+
+/// As childrenIs, but one that was made from other arguments gives way.
+template <class T, class K, class... Arguments>
+Ptr<T> childrenAnew(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
+                    Arguments const&... arguments) {
+  Ptr<PtrInterface> const self(&owner);
+  auto const held = valuesGet(children, key);
+  if (held && held->vorlDifference(arguments...).isAny()) childrenDel(owner, attribute, children, key);
+  return childrenIs(owner, attribute, children, key, arguments...);
 }
 
 // Watchers: of inputs, of references, and of every entry of a collection

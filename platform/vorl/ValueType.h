@@ -27,10 +27,14 @@ String8 plainText(V const& value) {
   }
 }
 
+/// An enumerator also goes by its number.
 template <class V>
 V fromPlainText(String8 const& text) {
   if constexpr (IsTextual<V>) {
     return V(text);
+  } else if constexpr (std::is_enum_v<V>) {
+    bool const isNumber = !text.empty() && text.find_first_not_of("-0123456789") == String8::npos;
+    return strepToValue<V>(isNumber ? stringValue(V(strepToValue<S32>(text))) : text);
   } else {
     return strepToValue<V>(text);
   }
