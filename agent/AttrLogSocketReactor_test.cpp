@@ -1,10 +1,6 @@
-#include "Mlag/Agent/AttrLogSocketReactor.h"
-
 #include <gtest/gtest.h>
 
-#include "Mlag/Agent/AttrLogConnection.h"
-#include "Vorl/NboAttrLog/OutManagerSm.h"
-#include "Vorl/NboAttrLog/SocketOutSm.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag::Agent {
 

@@ -1,11 +1,8 @@
-#include "Mlag/Agent/MlagAutoStateSm.h"
-
 #include <gtest/gtest.h>
 
 #include <limits>
 
-#include "Interface/AllVlanIntfAutoState.h"
-#include "Mlag/ProtoStatus.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag::Agent {
 
@@ -34,6 +31,8 @@ TEST(MlagAutoStateSm, isOffWhilePortsAreErrorDisabled) {
   machine->mlagProtoStatusDel();
   machine->handlePortsErrdisabled();
   EXPECT_TRUE(output->autoState());
+  machine->mlagProtoStatusIs(status);
+  EXPECT_FALSE(output->autoState());
   mlagAutoStateSmFactory({.mlagProtoStatus = status})->handlePortsErrdisabled();
 }
 

@@ -1,6 +1,4 @@
-#include "Mlag/Agent/MlagMountFailureSm.h"
-
-#include "Stp/Input/ExternalConfig.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag::Agent {
 
@@ -9,8 +7,7 @@ void MlagMountFailureSm::handleInitialized() {
   initializedIs(true);
   auto const config = stpInputConfig();
   if (!config) return;
-
-  auto const state = Vorl::read(mlagStatus(), &Mlag::Status::mlagState);
+  auto const state = mlagStatus()->mlagState();
   if (state == Mlag::MlagState::primary || state == Mlag::MlagState::secondary) {
     Trace::MlagAgent(7, "Mlag is active. Setup rcvdInfoWhile config.");
     config->rcvdInfoWhileExpiryIs(config->configuredExpiry());
@@ -22,9 +19,9 @@ void MlagMountFailureSm::handleInitialized() {
 }
 
 void MlagMountFailureSm::handleMountState() {
-  auto const mount = Vorl::read(mountStatus(), &MountStatus::mountState);
-  bool const isFailover = Vorl::read(mlagStatus(), &Mlag::Status::failover);
-  bool const isActive = Vorl::read(mlagStatus(), &Mlag::Status::mlagState) > Mlag::MlagState::v2;
+  auto const mount = mountStatus()->mountState();
+  bool const isFailover = mlagStatus()->failover();
+  bool const isActive = mlagStatus()->mlagState() > Mlag::MlagState::v2;
   Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleMountState()", ": ", " mountState ", mount,
                    ", failover ", isFailover, ", mlagActive ", isActive);
   auto const config = stpInputConfig();

@@ -1,8 +1,6 @@
-#include "Mlag/Agent/MlagMountFailureSm.h"
-
 #include <gtest/gtest.h>
 
-#include "Stp/Input/ExternalConfig.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag::Agent {
 
@@ -83,6 +81,13 @@ TEST_F(MlagMountFailureSmTest, followsItsInputs) {
   machine->handleMountState();
   EXPECT_EQ(config->rcvdInfoWhileExpiry(), 0) << "without a status, MLAG is not active";
   mlagMountFailureSmFactory()->handleMountState();
+}
+
+TEST(MountStatus, takesADirectoryThatMayOnlyBeRead) {
+  auto const status = mountStatusFactory("status");
+  Vorl::Ptr<Vorl::Dir const> const root = Vorl::dirFactory("peer");
+  Vorl::GenericIf(status).call("peerRootIs", {{"peerRoot", root}});
+  EXPECT_EQ(status->peerRoot(), root);
 }
 
 }  // namespace Mlag::Agent

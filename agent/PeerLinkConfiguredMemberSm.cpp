@@ -1,7 +1,4 @@
-#include "Mlag/Agent/PeerLinkConfiguredMemberSm.h"
-
-#include "Interface/EthLagIntfConfig.h"
-#include "Lag/EthPhyIntfLagConfig.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag::Agent {
 

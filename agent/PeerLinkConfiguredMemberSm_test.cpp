@@ -1,9 +1,6 @@
-#include "Mlag/Agent/PeerLinkConfiguredMemberSm.h"
-
 #include <gtest/gtest.h>
 
-#include "Interface/EthLagIntfConfig.h"
-#include "Lag/Config.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag::Agent {
 

@@ -1,8 +1,4 @@
-#include "Mlag/PeerMacRoutingSm.h"
-
-#include "Mlag/Config.h"
-#include "Mlag/Hardware/Status.h"
-#include "Mlag/Status.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag {
 
@@ -14,12 +10,12 @@ void PeerMacRoutingSm::handleInitialized() {
 
 void PeerMacRoutingSm::handlePeerMacRouting() {
   if (!initialized()) return;
-  bool const isWanted = Vorl::read(config(), &Config::peerMacRoutingEnabled);
-  auto const state = Vorl::read(status(), &Status::mlagState);
+  bool const isWanted = config()->peerMacRoutingEnabled();
+  auto const state = Vorl::reading(status())->mlagState();
   Trace::MlagPeerMacRoutingSm(5, "PeerMacRoutingSm::handlePeerMacRouting Config::peerMacRoutingEnabled: ",
                               isWanted, ", Status::mlagState: ", state);
   if (!status()) return;
-  bool const isSupported = Vorl::read(hwStatus(), &Hardware::Status::mlagPeerMacRoutingSupported);
+  bool const isSupported = hwStatus()->mlagPeerMacRoutingSupported();
   bool const isPeerKnown = status()->peerMacAddr() != Obrit::EthAddr();
   bool const isActive = state == MlagState::primary || state == MlagState::secondary;
   status()->peerMacRoutingEnabledIs(isSupported && isWanted && isPeerKnown && isActive);

@@ -1,10 +1,6 @@
-#include "Mlag/PeerMacRoutingSm.h"
-
 #include <gtest/gtest.h>
 
-#include "Mlag/Config.h"
-#include "Mlag/Hardware/Status.h"
-#include "Mlag/Status.h"
+#include "agent/Agent.model.h"
 
 namespace Mlag {
 

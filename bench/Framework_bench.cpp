@@ -87,6 +87,19 @@ void equalWrite(benchmark::State& state) {
 }
 BENCHMARK(equalWrite);
 
+/// Through a pointer that only reads, null is looked for each time.
+template <class T>
+void readThrough(benchmark::State& state) {
+  Vorl::Ptr<T> status = interface();
+  for (auto _ : state) {
+    opaque(status);
+    auto value = status->maxMtu();
+    opaque(value);
+  }
+}
+BENCHMARK(readThrough<EthIntfStatus>);
+BENCHMARK(readThrough<EthIntfStatus const>);
+
 struct Hash {
   std::size_t operator()(IntfId const& key) const { return vorlPlace(key); }
 };

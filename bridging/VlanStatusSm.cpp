@@ -74,8 +74,8 @@ U64 VlanStatusSm::backlogSize() { return backlogs(); }
 U64 VlanStatusSm::processBacklog(Vorl::Seconds startTime) {
   if (!initialized()) return 0;
   Trace::MlagAgentBridging(8, "VlanStatusSm::", "processBacklog", "(startTime=", startTime, ")");
-  return Fesk::passOver(*this, startTime, Fesk::passLimit("NUM_VLANPORT_PROCESS"), Trace::MlagAgentBridging,
-                        [this](VlanId vlanId) { handleVlanPortStatus(vlanId); });
+  return Fesk::passOver(*this, startTime, {.limit = Fesk::passLimit("NUM_VLANPORT_PROCESS")},
+                        Trace::MlagAgentBridging, [this](VlanId vlanId) { handleVlanPortStatus(vlanId); });
 }
 
 }  // namespace Mlag::Agent

@@ -1,9 +1,4 @@
-#include "Host/LagConfigMerger.h"
-
-#include "Interface/EthLagIntfConfig.h"
-#include "Interface/EthLagIntfConfigDir.h"
-#include "Lag/Config.h"
-#include "Lag/EthPhyIntfLagConfig.h"
+#include "host/Host.model.h"
 
 namespace Host {
 
@@ -13,8 +8,7 @@ void LagConfigMerger::VorlPhyIntf::handleInitialized() {
 }
 
 void LagConfigMerger::VorlPhyIntf::handleLag() {
-  auto const lag = Vorl::read(notifier()->lag(), &Interface::EthLagIntfConfig::intfId);
-  merged()->lagIs(owner()->lagIntf()->intfConfig(lag));
+  merged()->lagIs(owner()->lagIntf()->intfConfig(notifier()->lag()->intfId()));
 }
 
 void LagConfigMerger::VorlPhyIntf::handleDel() { owner()->config()->phyIntfDel(intfId()); }

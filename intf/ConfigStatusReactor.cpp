@@ -1,10 +1,4 @@
-#include "Mlag/Agent/ConfigStatusReactor.h"
-
-#include "Mlag/Agent/Displaced.h"
-#include "Mlag/Agent/MlagStatus.h"
-#include "Mlag/Config.h"
-#include "Mlag/ProtoStatus.h"
-#include "intf/Intf.h"
+#include "intf/Intf.model.h"
 
 namespace Mlag::Agent {
 
@@ -41,7 +35,7 @@ void configure(ConfigStatusReactor& reactor, IntfId intfId, String8 const& mlag)
                          " from mlagToLocal");
   }
   unmap(*map, old.mlag(), intfId);
-  auto const remote = Vorl::read(reactor.status(), &Mlag::ProtoStatus::mlagToRemoteIntf, mlag);
+  auto const remote = reactor.status()->mlagToRemoteIntf(mlag);
   map->mlagStateIs(intfId, stateOf(mlag, remote));
   if (remote) {
     Trace::MlagAgentIntf(9, "ConfigStatusReactor::handleIntfConfig setting mlagToLocal ", mlag, " -> ",
@@ -93,9 +87,7 @@ void releaseRemote(ConfigStatusReactor& reactor, IntfId remote, IntfId intfId) {
 void ConfigStatusReactor::handleInitialized() {
   if (initialized() || !mlagStatus()) return;
   Trace::MlagAgentIntf(8, "void Mlag::Agent::ConfigStatusReactor::handleInitialized()");
-  if (config()) {
-    for (auto const& [intfId, mlag] : config()->intfConfigIterator()) handleIntfConfig(intfId);
-  }
+  for (auto const& [intfId, mlag] : config()->intfConfigIterator()) handleIntfConfig(intfId);
   // A former reactor may have left some.
   for (auto const& [intfId, state] : mlagStatus()->mlagStateIterator()) {
     if (localToMlag(intfId).empty()) handleIntfConfig(intfId);
@@ -106,7 +98,7 @@ void ConfigStatusReactor::handleInitialized() {
 void ConfigStatusReactor::handleIntfConfig(IntfId const& intfId) {
   Trace::MlagAgentIntf(8, "ConfigStatusReactor::handleIntfConfig(", intfId, ")");
   if (!mlagStatus()) return;
-  auto const mlag = Vorl::read(config(), &Mlag::Config::intfConfig, intfId);
+  auto const mlag = config()->intfConfig(intfId);
   auto const formerMlag = localToMlag(intfId);
   auto const others = formerMlag == mlag ? nullptr : release(*this, formerMlag, intfId);
   mlag.empty() ? remove(*this, intfId) : configure(*this, intfId, mlag);
@@ -120,9 +112,9 @@ void ConfigStatusReactor::handleIntfStatus(String8 const& mlag) {
   auto const intfId = mlagToLocal(mlag);
   if (!map || !intfId) return Trace::MlagAgentIntf(8, "bailing -- no local Intf");
   // Changes are missed while notifications are off.
-  if (Vorl::read(config(), &Mlag::Config::intfConfig, intfId) != mlag) return handleIntfConfig(intfId);
+  if (config()->intfConfig(intfId) != mlag) return handleIntfConfig(intfId);
 
-  auto const remote = Vorl::read(status(), &Mlag::ProtoStatus::mlagToRemoteIntf, mlag);
+  auto const remote = status()->mlagToRemoteIntf(mlag);
   auto const state = stateOf(mlag, remote);
   Trace::MlagAgentIntf(9, "ConfigStatusReactor changing mlagState of ", intfId, " to ", state);
   auto const oldRemote = map->mlagState(intfId).remoteIntf();

@@ -1,11 +1,7 @@
-#include "Mlag/Agent/ConfigStatusReactor.h"
-
 #include <gtest/gtest.h>
 
-#include "Mlag/Agent/MlagStatus.h"
 #include "Mlag/Agent/MlagStatusNotifiee.h"
-#include "Mlag/Config.h"
-#include "Mlag/ProtoStatus.h"
+#include "intf/Intf.model.h"
 
 namespace Mlag::Agent {
 

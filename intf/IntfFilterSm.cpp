@@ -1,8 +1,4 @@
-#include "Mlag/Agent/IntfFilterSm.h"
-
-#include "Interface/EthIntfStatusDir.h"
-#include "Mlag/Agent/FilteredIntf.h"
-#include "Mlag/Agent/MlagStatus.h"
+#include "intf/IntfFilter.model.h"
 #include "intf/IntfNames.h"
 
 namespace Mlag::Agent {
@@ -16,24 +12,21 @@ void IntfFilterSm::handleInitialized() {
 
 void IntfFilterSm::handleEthIntfDir() {
   Trace::MlagAgent(8, "void Mlag::Agent::IntfFilterSm::handleEthIntfDir()");
-  auto const dir = ethIntfDir();
-  if (!dir) return;
-  for (auto const& [intfId, status] : dir->intfStatusIterator()) handleEthIntfDir(intfId);
+  for (auto const& [intfId, status] : ethIntfDir()->intfStatusIterator()) handleEthIntfDir(intfId);
 }
 
 void IntfFilterSm::handleEthIntfDir(Obrit::IntfId const& intfId) {
   Trace::MlagAgent(8, "IntfFilterSm::", "handleEthIntfDir", " ", intfId);
-  auto const peerLink = peerLinkIntf();
   auto const filtered = filteredIntf();
   if (!filtered) return;
-  if (peerLink && peerLink->intfId() == intfId) return Trace::MlagAgent(8, "Skipping peer link");
+  if (peerLinkIntf() && peerLinkIntf()->intfId() == intfId) return Trace::MlagAgent(8, "Skipping peer link");
   if (isPeerName(intfId)) return Trace::MlagAgent(8, "Skipping Peer interface");
   if (!isIntfIdP2pSupported(intfId)) {
     return Trace::MlagAgent(8, "skipping interface ", intfId, " as P2p doesn't support it");
   }
 
-  auto const status = Vorl::read(ethIntfDir(), &Interface::EthIntfStatusDir::intfStatus, intfId);
-  auto const state = Vorl::read(mlagStatus(), &MlagStatus::mlagState, intfId).state();
+  auto const status = ethIntfDir()->intfStatus(intfId);
+  auto const state = mlagStatus()->mlagState(intfId).state();
   if (!status || state == MlagState::ConfigState::both) {
     Trace::MlagAgent(8, status ? "Skipping MLAG" : "Interface doesn't exist");
     filtered->intfDel(intfId);

@@ -1,10 +1,6 @@
-#include "Mlag/Agent/IntfFilterSm.h"
-
 #include <gtest/gtest.h>
 
-#include "Interface/EthIntfStatusDir.h"
-#include "Mlag/Agent/FilteredIntf.h"
-#include "Mlag/Agent/MlagStatus.h"
+#include "intf/IntfFilter.model.h"
 
 namespace Mlag::Agent {
 

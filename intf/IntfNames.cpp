@@ -54,7 +54,7 @@ String8 getVxlanIntf(String8 const& intf) { return intf.substr(0, intf.find(':')
 
 String8 toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus, Vorl::Name const& portName) {
   if (isMlagName(portName)) {
-    return Vorl::read(mlagStatus, &Agent::MlagStatus::mlagToLocal, fromMlagName(portName)).stringValue();
+    return mlagStatus->mlagToLocal(fromMlagName(portName)).stringValue();
   }
   return isPeerName(portName) ? fromPeerName(portName) : toPeerName(portName);
 }

@@ -1,6 +1,4 @@
-#include "Mlag/Agent/LagStatusSm.h"
-
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
+#include "intf/AgentImpl.model.h"
 #include "intf/IntfNames.h"
 
 namespace Mlag::Agent {

@@ -1,11 +1,8 @@
-#include "Mlag/Agent/LagStatusSm.h"
-
 #include <gtest/gtest.h>
 
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
-#include "Mlag/Agent/AgentImpl.h"
 #include "Mlag/Agent/AgentImplNotifiee.h"
 #include "Mlag/Agent/LagStatusSmNotifiee.h"
+#include "intf/AgentImpl.model.h"
 
 namespace Mlag::Agent {
 

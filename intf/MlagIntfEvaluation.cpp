@@ -1,16 +1,6 @@
-#include "Brel/Lag/Agent/EthIntfStatusDir.h"
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
-#include "Interface/EthIntfConfigDir.h"
-#include "Mlag/Agent/AgentImpl.h"
-#include "Mlag/Agent/Displaced.h"
-#include "Mlag/Agent/LagStatusSm.h"
-#include "Mlag/Agent/MlagIntfSm.h"
-#include "Mlag/Config.h"
-#include "Mlag/ProtoStatus.h"
-#include "Mlag/Status.h"
-#include "MlagP2p/Status.h"
 #include "intf/Enumerations.h"
 #include "intf/MlagIntfLog.h"
+#include "intf/MlagIntfSm.model.h"
 #include "vorl/Now.h"
 
 namespace Mlag::Agent {

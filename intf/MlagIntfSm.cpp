@@ -1,12 +1,5 @@
-#include "Mlag/Agent/MlagIntfSm.h"
-
-#include "Mlag/Agent/AgentImpl.h"
-#include "Mlag/Agent/LagStatusSm.h"
-#include "Mlag/Config.h"
-#include "Mlag/ProtoStatus.h"
-#include "Mlag/Status.h"
-#include "MlagP2p/Status.h"
 #include "fesk/Pass.h"
+#include "intf/MlagIntfSm.model.h"
 #include "obrit/IntfKinds.h"
 
 namespace Mlag::Agent {
@@ -24,8 +17,11 @@ void queue(MlagIntfSm& machine, IntfId intfId) {
 
 void MlagIntfSm::handleInitialized() {
   Trace::MlagIntfSm(8, "MlagIntfSm::handleInitialized");
-  // A former machine may have published some.
+  // A former machine may have published some, even if the agent's memory of it went with that.
   if (auto const agent = agentImpl()) {
+    for (auto const& [mlag, intf] : Vorl::reading(localP2pStatus())->intfStatusIterator()) {
+      if (!agent->mlagToLocalIntf(mlag)) agent->mlagToLocalIntfIs(mlag, intf.intfName());
+    }
     for (auto const& [mlag, intfId] : agent->mlagToLocalIntfIterator()) intfToMlagIs(intfId, mlag);
   }
   initializedIs(true);
@@ -46,13 +42,9 @@ void MlagIntfSm::handleIntfConfig(IntfId const& intfId) {
 void MlagIntfSm::handleIntfConfig() {
   Trace::MlagIntfSm(8, "MlagIntfSm::handleIntfConfig");
   Lumlog::BlockTimerMsg const timer("void Mlag::Agent::MlagIntfSm::handleIntfConfig()");
-  if (auto const config = mlagConfig()) {
-    for (auto const& [intfId, mlag] : config->intfConfigIterator()) addToBacklog(intfId);
-  }
-  if (auto const status = mlagStatus()) {
-    for (auto const& [intfId, record] : status->intfStatusIterator()) {
-      if (Vorl::read(mlagConfig(), &Mlag::Config::intfConfig, intfId).empty()) addToBacklog(intfId);
-    }
+  for (auto const& [intfId, mlag] : mlagConfig()->intfConfigIterator()) addToBacklog(intfId);
+  for (auto const& [intfId, record] : Vorl::reading(mlagStatus())->intfStatusIterator()) {
+    if (mlagConfig()->intfConfig(intfId).empty()) addToBacklog(intfId);
   }
   reportEmptyBacklogIs(true);
   vorlClock().timeMinIs(0.0);
@@ -60,7 +52,7 @@ void MlagIntfSm::handleIntfConfig() {
 
 void MlagIntfSm::handleEthIntfConfig(IntfId const& intfId) {
   Trace::MlagIntfSm(8, "MlagIntfSm::handleEthIntfConfig", "(", intfId, ")");
-  if (!Vorl::read(mlagConfig(), &Mlag::Config::intfConfig, intfId).empty()) handleIntfConfig(intfId);
+  if (!mlagConfig()->intfConfig(intfId).empty()) handleIntfConfig(intfId);
 }
 
 void MlagIntfSm::handleEthStatus(IntfId const& intfId) {
@@ -84,25 +76,22 @@ void MlagIntfSm::handleMlagState() {
 }
 
 void MlagIntfSm::handleFailover() {
-  auto const status = mlagStatus();
-  Trace::MlagIntfSm(8, "MlagIntfSm::handleFailover",
-                    ", failover: ", Vorl::read(status, &Mlag::Status::failover));
-  if (Vorl::read(status, &Mlag::Status::mlagState) == Mlag::MlagState::primary) handleIntfConfig();
+  auto const status = Vorl::reading(mlagStatus());
+  Trace::MlagIntfSm(8, "MlagIntfSm::handleFailover", ", failover: ", status->failover());
+  if (status->mlagState() == Mlag::MlagState::primary) handleIntfConfig();
 }
 
 void MlagIntfSm::handlePeerP2pStatus() {
-  auto const peer = peerP2pStatus();
-  if (!peer) return;
-  for (auto const& [mlag, intf] : peer->intfStatusIterator()) handlePeerIntfStatus(mlag);
+  for (auto const& [mlag, intf] : peerP2pStatus()->intfStatusIterator()) handlePeerIntfStatus(mlag);
 }
 
 void MlagIntfSm::handlePeerIntfStatus(Vorl::Name const& mlag) {
   Trace::MlagIntfSm(8, "MlagIntfSm::handlePeerIntfStatus", ", mlag: ", mlag);
-  IntfId const remote = Vorl::read(peerP2pStatus(), &MlagP2p::Status::intfStatus, mlag).intfName();
+  IntfId const remote = peerP2pStatus()->intfStatus(mlag).intfName();
   if (auto const status = protoStatus()) {
     remote ? status->mlagToRemoteIntfIs(mlag, remote) : void(status->mlagToRemoteIntfDel(mlag));
   }
-  auto const local = Vorl::read(agentImpl(), &AgentImpl::mlagToLocalIntf, mlag);
+  auto const local = Vorl::reading(agentImpl())->mlagToLocalIntf(mlag);
   if (local) queue(*this, local);
 }
 

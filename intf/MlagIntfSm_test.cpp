@@ -1,8 +1,5 @@
-#include "Mlag/Agent/MlagIntfSm.h"
-
 #include <gtest/gtest.h>
 
-#include "Mlag/Agent/LagStatusSm.h"
 #include "intf/TestSwitch.h"
 #include "vorl/Log.h"
 #include "vorl/ManualTime.h"
@@ -190,18 +187,16 @@ TEST_F(MlagIntfSmTest, followsWhatIsMadeAnew) {
 
 TEST_F(MlagIntfSmTest, takesOverFromAnother) {
   activate();
-  local.config->intfConfigIs(intfId, "20");
-  local.machine = mlagIntfSmFactory({.clock = Vorl::activityManager().clock(),
-                                     .mlagConfig = local.config,
-                                     .mlagStatus = local.status,
-                                     .ethLagIntfStatusDir = local.lagDir,
-                                     .ethConfigDir = local.ethConfigDir,
-                                     .agentImpl = local.agentImpl,
-                                     .localP2pStatus = local.p2pStatus,
-                                     .protoStatus = local.protoStatus});
-  run();
-  EXPECT_EQ(local.p2pStatus->intfStatuses(), 1u);
-  EXPECT_EQ(local.agentImpl->mlagToLocalIntfs(), 1u);
+  for (String8 const mlag : {"20", "30"}) {
+    local.config->intfConfigIs(intfId, mlag);
+    local.machine = local.made();
+    run();
+    EXPECT_EQ(local.p2pStatus->intfStatuses(), 1u);
+    EXPECT_EQ(local.agentImpl->mlagToLocalIntf(mlag), intfId);
+    EXPECT_EQ(local.agentImpl->mlagToLocalIntfs(), 1u);
+    local.machine = nullptr;
+    local.agentImpl = agentImplFactory("agent");  // goes with the machine when all is deleted
+  }
 }
 
 TEST_F(MlagIntfSmTest, pairsMlagIdsWithThePeer) {

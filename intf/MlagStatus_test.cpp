@@ -1,6 +1,6 @@
-#include "Mlag/Agent/MlagStatus.h"
-
 #include <gtest/gtest.h>
+
+#include "intf/Intf.model.h"
 
 namespace Mlag::Agent {
 

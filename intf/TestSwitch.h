@@ -1,17 +1,7 @@
 #pragma once
 
-#include "Brel/Lag/Agent/EthIntfStatusDir.h"
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
-#include "Interface/EthIntfConfig.h"
-#include "Interface/EthIntfConfigDir.h"
-#include "Mlag/Agent/AgentImpl.h"
-#include "Mlag/Agent/ConfigStatusReactor.h"
-#include "Mlag/Agent/MlagIntfSm.h"
-#include "Mlag/Agent/MlagStatus.h"
-#include "Mlag/Config.h"
-#include "Mlag/ProtoStatus.h"
-#include "Mlag/Status.h"
-#include "MlagP2p/Status.h"
+#include "intf/Intf.model.h"
+#include "intf/MlagIntfSm.model.h"
 #include "vorl/ActivityConfig.h"
 
 namespace Mlag::Agent {
@@ -38,6 +28,17 @@ struct TestSwitch {
     ethConfigDir->intfConfigIs(intfConfig);
   }
 
+  Vorl::Ptr<MlagIntfSm> made() {
+    return mlagIntfSmFactory({.clock = Vorl::activityManager().clock(),
+                              .mlagConfig = config,
+                              .mlagStatus = status,
+                              .ethLagIntfStatusDir = lagDir,
+                              .ethConfigDir = ethConfigDir,
+                              .agentImpl = agentImpl,
+                              .localP2pStatus = p2pStatus,
+                              .protoStatus = protoStatus});
+  }
+
   Vorl::Ptr<Mlag::Config> config = Mlag::configFactory("config");
   Vorl::Ptr<Mlag::Status> status = Mlag::statusFactory("status");
   Vorl::Ptr<Mlag::ProtoStatus> protoStatus = Mlag::protoStatusFactory("protoStatus");
@@ -48,14 +49,7 @@ struct TestSwitch {
   Vorl::Ptr<AgentImpl> agentImpl = agentImplFactory("agent");
   Vorl::Ptr<ConfigStatusReactor> reactor =
       configStatusReactorFactory({.config = config, .status = protoStatus, .mlagStatus = map});
-  Vorl::Ptr<MlagIntfSm> machine = mlagIntfSmFactory({.clock = Vorl::activityManager().clock(),
-                                                     .mlagConfig = config,
-                                                     .mlagStatus = status,
-                                                     .ethLagIntfStatusDir = lagDir,
-                                                     .ethConfigDir = ethConfigDir,
-                                                     .agentImpl = agentImpl,
-                                                     .localP2pStatus = p2pStatus,
-                                                     .protoStatus = protoStatus});
+  Vorl::Ptr<MlagIntfSm> machine = made();
 };
 
 }  // namespace Mlag::Agent

@@ -1,15 +1,4 @@
-#include "Mlag/Agent/EthLagIntfStatusP2pToKovraSm.h"
-
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
-#include "Interface/EthLagIntfStatus.h"
-#include "Interface/PeerIntfStatus.h"
-#include "Interface/PeerIntfStatusDir.h"
-#include "Mlag/Agent/LagP2pToKovraSm.h"
-#include "Mlag/Agent/LagStatusSm.h"
-#include "Mlag/ProtoStatus.h"
-#include "MlagP2p/Lag/EthLagIntfStatus.h"
-#include "intf/IntfNames.h"
-#include "lag/Lag.h"
+#include "lag/Lag.model.h"
 #include "vorl/Now.h"
 
 namespace Mlag::Agent {
@@ -40,13 +29,11 @@ void EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember()", " ",
                       lagId());
   if (!statusOut()) return;
-  for (auto const& left : statusOut()->memberIterator()) {
-    if (!isPeerName(left.key) && !localMember(left.key)) statusOut()->memberDel(left.key);
+  for (auto const& [port, left] : statusOut()->memberIterator()) {
+    if (!isPeerName(port) && !localMember(port)) statusOut()->memberDel(port);
   }
-  if (lagStatusIn()) {
-    for (auto const& member : lagStatusIn()->memberIterator()) {
-      if (auto const status = localMember(member.key)) memberIs(*statusOut(), member.key, status);
-    }
+  for (auto const& [port, member] : lagStatusIn()->memberIterator()) {
+    if (!isPeerName(port)) memberIs(*statusOut(), port, member);
   }
   updateMaxMtu();
 }
@@ -62,8 +49,7 @@ void EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember(IntfId const& intfId)
 
 /// Those of the peer are none, even where the status lists them.
 Ptr<EthIntfStatus const> EthLagIntfStatusP2pToKovraSm::localMember(IntfId const& intfId) {
-  return isPeerName(intfId) ? nullptr
-                            : Vorl::read(lagStatusIn(), &Interface::EthLagIntfStatus::member, intfId);
+  return isPeerName(intfId) ? nullptr : lagStatusIn()->member(intfId);
 }
 
 // Members of the peer
@@ -72,10 +58,10 @@ void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember()", " ",
                       lagId());
   if (!p2pLagStatusIn() || !statusOut()) return;
-  for (auto const& member : p2pLagStatusIn()->memberIterator()) handleP2pLagStatusInMember(member.key);
-  for (auto const& left : statusOut()->memberIterator()) {
-    String8 const port = fromPeerName(left.key).stringValue();
-    if (isPeerName(left.key) && !isPeerMember(port)) handleP2pLagStatusInMember(port);
+  for (auto const& [port, isMember] : p2pLagStatusIn()->memberIterator()) handleP2pLagStatusInMember(port);
+  for (auto const& [intfId, left] : statusOut()->memberIterator()) {
+    String8 const port = fromPeerName(intfId).stringValue();
+    if (isPeerName(intfId) && !p2pLagStatusIn()->member(port)) handleP2pLagStatusInMember(port);
   }
 }
 
@@ -84,21 +70,14 @@ void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember(String8 const& mem
                       member, ")");
   IntfId const intfId = toPeerName(IntfId(member));
   if (!intfId || !statusOut()) return;
-  bool const isMember = isPeerMember(member);
+  bool const isMember = p2pLagStatusIn()->member(member);
+  auto const status = isMember ? ethPeerIntfStatus()->intfStatus(intfId) : nullptr;
+  Trace::MlagAgentLag(8, !isMember ? "No peer lag interface"
+                         : status  ? "Adding remote member"
+                                   : "No peer intf status");
   if (lagP2pToKovraSm()) lagP2pToKovraSm()->lagOfPeerPortIs(intfId, lagId(), isMember);
-  Ptr<EthIntfStatus const> const status =
-      isMember ? Vorl::read(ethPeerIntfStatus(), &Interface::PeerIntfStatusDir::intfStatus, intfId) : nullptr;
-  if (!isMember) {
-    Trace::MlagAgentLag(8, "No peer lag interface");
-  } else {
-    Trace::MlagAgentLag(8, status ? "Adding remote member" : "No peer intf status");
-  }
   memberIs(*statusOut(), intfId, status);
   updateMaxMtu();
-}
-
-bool EthLagIntfStatusP2pToKovraSm::isPeerMember(String8 const& port) {
-  return Vorl::read(p2pLagStatusIn(), &MlagP2p::Lag::EthLagIntfStatus::member, port);
 }
 
 // What both sides add up to
@@ -112,20 +91,18 @@ void EthLagIntfStatusP2pToKovraSm::p2pLagStatusInIs(
 
 void EthLagIntfStatusP2pToKovraSm::handleSpeedChange() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleSpeedChange()", " ", lagId());
-  if (!statusOut()) return;
-  statusOut()->speedIs(Vorl::read(lagStatusIn(), &Interface::EthLagIntfStatus::speed) +
-                       Vorl::read(p2pLagStatusIn(), &MlagP2p::Lag::EthLagIntfStatus::aggSpeed));
+  if (statusOut()) statusOut()->speedIs(lagStatusIn()->speed() + p2pLagStatusIn()->aggSpeed());
 }
 
 void EthLagIntfStatusP2pToKovraSm::handleFallbackEnabled() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleFallbackEnabled()", " ",
                       lagId());
   if (!statusOut()) return;
-  auto const local = Vorl::read(lagStatusIn(), &Interface::EthLagIntfStatus::fallbackEnabled);
+  auto const local = lagStatusIn()->fallbackEnabled();
   auto const peer = p2pLagStatusIn();
   bool const agree =
       !peer || local == fromP2pLagFallbackType(peer->fallbackEnabled(), peer->fallbackStaticEnabled(),
-                                               Vorl::read(protoStatus(), &Mlag::ProtoStatus::mlagVersion));
+                                               protoStatus()->mlagVersion());
   statusOut()->fallbackEnabledIs(agree ? local : LagFallbackType::none);
 }
 
@@ -139,13 +116,21 @@ void EthLagIntfStatusP2pToKovraSm::handleLagStatus() {
   statusOut()->operStatusChangeIs({Vorl::now(), statusOut()->operStatusChange().count() + 1});
 }
 
+/// The first member that has an MTU gives it.
 void EthLagIntfStatusP2pToKovraSm::updateMaxMtu() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::updateMaxMtu()", " ", lagId());
   if (!statusOut()) return;
-  auto const first = statusOut()->memberIterator();
-  U32 const maxMtu = first ? first.value()->maxMtu() : 0;
+  U32 maxMtu = 0;
+  for (auto const& [port, member] : statusOut()->memberIterator()) {
+    if (!maxMtu) maxMtu = member->maxMtu();
+  }
   Trace::MlagAgentLag(8, "Setting maxMtu to ", maxMtu);
   statusOut()->maxMtuIs(maxMtu);
+}
+
+void EthLagIntfStatusP2pToKovraSm::VorlMerged::handleMaxMtu() {
+  bool const isWaiting = Vorl::reading(owner()->statusOut())->maxMtu() == 0;
+  if (isWaiting) owner()->updateMaxMtu();
 }
 
 }  // namespace Mlag::Agent

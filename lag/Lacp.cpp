@@ -1,12 +1,5 @@
-#include "Lacp/LacpAggStatus.h"
-#include "Lacp/LacpLagStatus.h"
-#include "Lacp/LacpStatus.h"
-#include "Lag/Input/LacpOverrideDir.h"
 #include "Mlag/Agent/IntfIdSet.h"
-#include "Mlag/Agent/LacpSyncKovraToP2pSm.h"
-#include "Mlag/Agent/LacpSyncP2pToKovraSm.h"
-#include "Mlag/Agent/MlagStatus.h"
-#include "MlagP2p/Lacp/LacpDir.h"
+#include "lag/Lacp.model.h"
 #include "lag/Lag.h"
 
 namespace Mlag::Agent {
@@ -18,23 +11,21 @@ using Vorl::String8;
 
 void LacpSyncKovraToP2pSm::handleLagStatusCopy() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLagStatusCopy()");
-  if (!lacpStatus()) return;
-  for (auto const& lag : lacpStatus()->lagStatusIterator()) handleLagStatusCopy(lag.key);
+  for (auto const& [lag, status] : lacpStatus()->lagStatusIterator()) handleLagStatusCopy(lag);
 }
 
 void LacpSyncKovraToP2pSm::handleLagStatusCopy(IntfId const& intfId) {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLagStatusCopy(Obrit::IntfId)",
                       " for ", intfId);
   if (!p2pLacpDir()) return;
-  auto const state = Vorl::read(mlagStatus(), &MlagStatus::mlagState, intfId);
+  auto const state = mlagStatus()->mlagState(intfId);
   String8 const former = kovraToP2pMappingDel(intfId), mlag = state.mlag();
   // Whichever port-channel an MLAG id stands for looks after its entry.
   if (former != mlag && isMlagOf(mlagStatus(), former, intfId)) p2pLacpDir()->lacpRemoteLagIdDel(former);
   if (!isMlagOf(mlagStatus(), mlag, intfId)) return;
 
-  auto const lag = Vorl::read(lacpStatus(), &Lacp::LacpStatus::lagStatus, intfId);
-  auto const agg = Vorl::read(lag, &Lacp::LacpLagStatus::agg);
-  bool const isPublished = agg && agg->active() && state.state() == MlagState::ConfigState::both;
+  auto const agg = lacpStatus()->lagStatus(intfId)->agg();
+  bool const isPublished = agg->active() && state.state() == MlagState::ConfigState::both;
   if (!isPublished) return void(p2pLacpDir()->lacpRemoteLagIdDel(mlag));
   auto const id = agg->remoteLagId();
   p2pLacpDir()->lacpRemoteLagIdIs(mlag, {id.word1(), id.word2(), id.word3(), id.word4()});
@@ -42,14 +33,13 @@ void LacpSyncKovraToP2pSm::handleLagStatusCopy(IntfId const& intfId) {
 }
 
 void LacpSyncKovraToP2pSm::handleMlagToLocal(String8 const& mlag) {
-  IntfId const lag = Vorl::read(mlagStatus(), &MlagStatus::mlagToLocal, mlag);
-  if (lag) handleLagStatusCopy(lag);
+  if (IntfId const lag = mlagStatus()->mlagToLocal(mlag)) handleLagStatusCopy(lag);
 }
 
 void LacpSyncKovraToP2pSm::handleLacpLagStatus(IntfId const& intfId) {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLacpLagStatus(Obrit::IntfId)",
                       " for ", intfId);
-  if (!Vorl::read(lacpStatus(), &Lacp::LacpStatus::lagStatus, intfId)) handleLagStatusCopy(intfId);
+  if (!lacpStatus()->lagStatus(intfId)) handleLagStatusCopy(intfId);
 }
 
 void LacpSyncKovraToP2pSm::VorlLacpLagStatus::handleAgg() {
@@ -64,30 +54,28 @@ void LacpSyncKovraToP2pSm::VorlLacpLagStatus::handleAgg() {
 void LacpSyncP2pToKovraSm::handleLacpRemoteLagId() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncP2pToKovraSm::handleLacpRemoteLagId()");
   IntfIdSet written;
-  if (peerP2pLacpDir()) {
-    for (auto const& mlag : peerP2pLacpDir()->lacpRemoteLagIdIterator()) {
-      handleLacpRemoteLagId(mlag.key);
-      written.intfIs(p2pToKovraMapping(mlag.key), true);
-    }
+  for (auto const& [mlag, id] : peerP2pLacpDir()->lacpRemoteLagIdIterator()) {
+    handleLacpRemoteLagId(mlag);
+    written.intfIs(p2pToKovraMapping(mlag), true);
   }
   if (!lacpOverrideDir()) return;
-  for (auto const& lag : lacpOverrideDir()->lacpRemoteLagIdIterator()) {
-    if (!written.intf(lag.key)) lacpOverrideDir()->lacpRemoteLagIdDel(lag.key);
+  for (auto const& [lag, id] : lacpOverrideDir()->lacpRemoteLagIdIterator()) {
+    if (!written.intf(lag)) lacpOverrideDir()->lacpRemoteLagIdDel(lag);
   }
 }
 
 void LacpSyncP2pToKovraSm::handleLacpRemoteLagId(String8 const& mlag) {
   Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleLacpRemoteLagId", " for ", mlag);
   if (!lacpOverrideDir()) return;
-  auto const id = Vorl::read(peerP2pLacpDir(), &MlagP2p::Lacp::LacpDir::lacpRemoteLagId, mlag);
-  IntfId const lag = Vorl::read(mlagStatus(), &MlagStatus::mlagToLocal, mlag);
-  if (!id || !lag) {
-    Trace::MlagAgentLag(8, !id ? "No remote lag id from remote" : "No local Lag");
-    IntfId const former = p2pToKovraMappingDel(mlag);
-    bool const isOwn = writer(former) == mlag;  // the port-channel may have another MLAG id by now
-    if (isOwn) lacpOverrideDir()->lacpRemoteLagIdDel(former);
-    return;
-  }
+  auto const id = peerP2pLacpDir()->lacpRemoteLagId(mlag);
+  IntfId const lag = mlagStatus()->mlagToLocal(mlag);
+  bool const isMissing = !id || !lag;
+  if (isMissing) Trace::MlagAgentLag(8, !id ? "No remote lag id from remote" : "No local Lag");
+  IntfId const former = p2pToKovraMappingDel(mlag);
+  bool const hasLeft = isMissing || former != lag;
+  bool const isOwn = writer(former) == mlag;  // the port-channel may have another MLAG id by now
+  if (hasLeft && isOwn) lacpOverrideDir()->lacpRemoteLagIdDel(former);
+  if (isMissing) return;
   lacpOverrideDir()->lacpRemoteLagIdIs(lag,
                                        {id.word1(), id.word2(), id.word3(), id.word4(), matchRequired()});
   p2pToKovraMappingIs(mlag, lag);
@@ -96,7 +84,7 @@ void LacpSyncP2pToKovraSm::handleLacpRemoteLagId(String8 const& mlag) {
 
 void LacpSyncP2pToKovraSm::handleMlagToLocal(String8 const& mlag) {
   Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleMlagToLocal", " for ", mlag);
-  if (Vorl::read(mlagStatus(), &MlagStatus::mlagToLocal, mlag)) handleLacpRemoteLagId(mlag);
+  handleLacpRemoteLagId(mlag);
 }
 
 void LacpSyncP2pToKovraSm::handleFailover(bool failover) {

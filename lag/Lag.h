@@ -4,7 +4,7 @@
 #include "intf/Enumerations.h"
 #include "intf/FullPass.h"
 #include "intf/Intf.h"
-#include "obrit/IntfId.h"
+#include "intf/IntfNames.h"
 
 namespace Mlag {
 

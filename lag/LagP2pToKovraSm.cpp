@@ -1,39 +1,4 @@
-#include "Mlag/Agent/LagP2pToKovraSm.h"
-
-#include "Brel/Lag/Agent/EthIntfStatusDir.h"
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
-#include "Interface/AllIntfStatusDir.h"
-#include "Interface/EthLagIntfConfig.h"
-#include "Interface/EthLagIntfConfigDir.h"
-#include "Interface/EthLagIntfStatus.h"
-#include "Interface/PeerIntfStatusDir.h"
-#include "Lag/EthPhyIntfLagConfig.h"
-#include "Lag/EthPhyIntfLagStatus.h"
-#include "Lag/Input/Config.h"
-#include "Lag/Input/EthLagIntfStatusDir.h"
-#include "Lag/Input/IntfDeviceNameDir.h"
-#include "Lag/Input/LacpOverrideDir.h"
-#include "Lag/Input/Status.h"
-#include "Mlag/Agent/AgentImpl.h"
-#include "Mlag/Agent/EthLagIntfStatusP2pToKovraSm.h"
-#include "Mlag/Agent/EthPhyIntfLagConfigP2pToKovraSm.h"
-#include "Mlag/Agent/EthPhyIntfLagStatusP2pToKovraSm.h"
-#include "Mlag/Agent/LagStatusSm.h"
-#include "Mlag/Agent/MlagP2pPhyIntfConfig.h"
-#include "Mlag/Agent/MlagP2pPhyIntfMapping.h"
-#include "Mlag/Agent/MlagStatus.h"
-#include "Mlag/Agent/PeerPort.h"
-#include "Mlag/Config.h"
-#include "Mlag/ProtoStatus.h"
-#include "Mlag/Status.h"
-#include "MlagP2p/Lag/Config.h"
-#include "MlagP2p/Lag/EthLagIntfStatus.h"
-#include "MlagP2p/Lag/EthLagIntfStatusDir.h"
-#include "MlagP2p/Lag/EthPhyIntfLagConfig.h"
-#include "MlagP2p/Lag/EthPhyIntfLagStatus.h"
-#include "MlagP2p/Lag/Status.h"
-#include "intf/IntfNames.h"
-#include "lag/Lag.h"
+#include "lag/Lag.model.h"
 
 namespace Mlag::Agent {
 
@@ -46,13 +11,9 @@ using Vorl::String8;
 
 void LagP2pToKovraSm::handleMlagLagConfig() {
   FullPass const pass(Trace::MlagAgentLag, "void Mlag::Agent::LagP2pToKovraSm::handleMlagLagConfig()");
-  if (peerP2pLagConfig()) {
-    for (auto const& member : peerP2pLagConfig()->phyIntfIterator()) handleMlagLagConfig(member.key);
-  }
-  if (!lagInputMlagConfig()) return;
-  for (auto const& port : lagInputMlagConfig()->phyIntfIterator()) {
-    Name const name = port.key.stringValue();
-    if (!Vorl::read(peerP2pLagConfig(), &MlagP2p::Lag::Config::phyIntf, name)) handleMlagLagConfig(name);
+  for (auto const& [name, member] : peerP2pLagConfig()->phyIntfIterator()) handleMlagLagConfig(name);
+  for (auto const& [port, member] : Vorl::reading(lagInputMlagConfig())->phyIntfIterator()) {
+    if (!peerP2pLagConfig()->phyIntf(port.stringValue())) handleMlagLagConfig(port.stringValue());
   }
 }
 
@@ -60,8 +21,7 @@ void LagP2pToKovraSm::handleMlagLagConfig(Name const& name) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagLagConfig", "(", name, ")");
   if (!lagInputMlagConfig()) return;
   // Under any other name the peer would put a port of this switch into the port-channel.
-  auto const member =
-      isPeerName(name) ? Vorl::read(peerP2pLagConfig(), &MlagP2p::Lag::Config::phyIntf, name) : nullptr;
+  auto const member = isPeerName(name) ? peerP2pLagConfig()->phyIntf(name) : nullptr;
   auto const lag = member && lagIntf() ? lagIntf()->intfConfig(localLag(member->mlag())) : nullptr;
   if (!lag) {
     Trace::MlagAgentLag(8, "Deleted");
@@ -71,14 +31,10 @@ void LagP2pToKovraSm::handleMlagLagConfig(Name const& name) {
   }
   auto const port = lagInputMlagConfig()->phyIntfIs(name);
   port->lagIs(lag);
-  auto const held = ethPhyIntfLagConfigP2pToKovraSm(name);
-  if (held && held->lagPhyIntf() != port) ethPhyIntfLagConfigP2pToKovraSmDel(name);
-  ethPhyIntfLagConfigP2pToKovraSmIs(member, port, protoStatus());
+  ethPhyIntfLagConfigP2pToKovraSmAnew(member, port, protoStatus());
 }
 
-IntfId LagP2pToKovraSm::localLag(String8 const& mlag) {
-  return Vorl::read(agentMlagStatus(), &MlagStatus::mlagToLocal, mlag);
-}
+IntfId LagP2pToKovraSm::localLag(String8 const& mlag) { return agentMlagStatus()->mlagToLocal(mlag); }
 
 void LagP2pToKovraSm::VorlPeerPhyIntf::handleMlag() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::VorlPeerPhyIntf::handleMlag()", ": mlag is ",
@@ -94,25 +50,18 @@ void LagP2pToKovraSm::handleMlagToLocal(Name const& mlag) {
 }
 
 void LagP2pToKovraSm::placeMembers(Name const& mlag) {
-  auto const members =
-      Vorl::read(mlagP2pPhyIntfMapping(), &MlagP2pPhyIntfMapping::mlagP2pPhyIntfConfig, mlag);
-  if (!members) return;
-  for (auto const& member : members->phyIntfIterator()) handleMlagLagConfig(member.key);
+  auto const members = mlagP2pPhyIntfMapping()->mlagP2pPhyIntfConfig(mlag);
+  for (auto const& [name, isMember] : members->phyIntfIterator()) handleMlagLagConfig(name);
 }
 
 // Status of members
 
 void LagP2pToKovraSm::handleP2pPhyIntf() {
   FullPass const pass(Trace::MlagAgentLag, "void Mlag::Agent::LagP2pToKovraSm::handleP2pPhyIntf()");
-  if (p2pLagInputStatusIn()) {
-    for (auto const& member : p2pLagInputStatusIn()->phyIntfIterator()) handleP2pPhyIntf(member.key);
-  }
-  if (!lagInputStatusMlag()) return;
-  for (auto const& port : lagInputStatusMlag()->phyIntfIterator()) {
-    Name const name = fromPeerName(port.key).stringValue();
-    if (Vorl::read(p2pLagInputStatusIn(), &MlagP2p::Lag::Status::phyIntf, name)) continue;
-    lagInputStatusMlag()->phyIntfDel(port.key);
-    ethPhyIntfLagStatusP2pToKovraSmDel(name);
+  for (auto const& [name, member] : p2pLagInputStatusIn()->phyIntfIterator()) handleP2pPhyIntf(name);
+  for (auto const& [port, member] : Vorl::reading(lagInputStatusMlag())->phyIntfIterator()) {
+    Name const name = fromPeerName(port).stringValue();
+    if (!p2pLagInputStatusIn()->phyIntf(name)) handleP2pPhyIntf(name);
   }
 }
 
@@ -120,51 +69,48 @@ void LagP2pToKovraSm::handleP2pPhyIntf(Name const& name) {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleP2pPhyIntf(Vorl::Name)", " for ", name);
   IntfId const peerName = toPeerName(IntfId(name));
   if (!peerName || !lagInputStatusMlag()) return;
-  auto const member = Vorl::read(p2pLagInputStatusIn(), &MlagP2p::Lag::Status::phyIntf, name);
-  if (!member) {
+  if (auto const member = p2pLagInputStatusIn()->phyIntf(name)) {
+    ethPhyIntfLagStatusP2pToKovraSmAnew(member, lagInputStatusMlag()->phyIntfIs(peerName));
+  } else {
     lagInputStatusMlag()->phyIntfDel(peerName);
     ethPhyIntfLagStatusP2pToKovraSmDel(name);
-    return;
   }
-  auto const port = lagInputStatusMlag()->phyIntfIs(peerName);
-  auto const held = ethPhyIntfLagStatusP2pToKovraSm(name);
-  if (held && held->kovraEthPhyIntfLagStatus() != port) ethPhyIntfLagStatusP2pToKovraSmDel(name);
-  ethPhyIntfLagStatusP2pToKovraSmIs(member, port);
 }
 
 // Status of port-channels
 
 void LagP2pToKovraSm::handleMlagIntfStatus() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleMlagIntfStatus()");
-  if (mlagStatus()) {
-    for (auto const& lag : mlagStatus()->intfStatusIterator()) handleMlagIntfStatus(lag.key);
-  }
-  if (!kovraLagIntfStatus()) return;
-  for (auto const& lag : kovraLagIntfStatus()->intfStatusIterator()) {
-    if (!statusP2pToKovraSm(lag.key)) handleMlagIntfStatus(lag.key);
-  }
+  for (auto const& [lag, status] : mlagStatus()->intfStatusIterator()) handleMlagIntfStatus(lag);
+  auto const reviewOthers = [this](auto const& entries) {
+    for (auto const& [lag, entry] : entries) {
+      if (!mlagStatus()->intfStatus(lag)) handleMlagIntfStatus(lag);
+    }
+  };
+  reviewOthers(statusP2pToKovraSmIterator());
+  reviewOthers(Vorl::reading(kovraLagIntfStatus())->intfStatusIterator());
+  reviewOthers(Vorl::reading(lacpOverrideDir())->lagIdConfigIterator());
 }
 
 void LagP2pToKovraSm::handleMlagIntfStatus(IntfId const& lag) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagIntfStatus", " name=", lag);
-  String8 const mlag = Vorl::read(mlagConfig(), &Mlag::Config::intfConfig, lag);
-  auto const state = Vorl::read(mlagStatus(), &Mlag::Status::intfStatus, lag).mlagLinkStatus();
+  String8 const mlag = mlagConfig()->intfConfig(lag);
+  auto const state = mlagStatus()->intfStatus(lag).mlagLinkStatus();
   if (mlag.empty()) {
     Trace::MlagAgentLag(8, "Not an mlag");
   } else {
     Trace::MlagAgentLag(8, "Status for mlag ", mlag, " is ", state);
   }
   bool const isEstablished = !mlag.empty() && state > MlagLinkStatus::configured;
-  auto const lagStatusIn =
-      Vorl::read(lagInputIntfStatus(), &Brel::Lag::Agent::EthIntfStatusDir::intfStatus, lag);
+  auto const lagStatusIn = lagInputIntfStatus()->intfStatus(lag);
   if (!isEstablished || !lagStatusIn) {
     doDeleteMlagEthLagIntfStatus(lag);
     if (lacpOverrideDir()) lacpOverrideDir()->lagIdConfigDel(lag);
     return;
   }
   doCreateMlagEthLagIntfStatus(lag, mlag, lagStatusIn);
-  auto const systemId = mlagStatus()->systemId();
   if (!lacpOverrideDir()) return;
+  auto const systemId = mlagStatus()->systemId();
   lacpOverrideDir()->lagIdConfigIs(lag, {systemId.word(0), systemId.word(1), systemId.word(2),
                                          portIdOffset().value(), portIdMax().value(), 0});
 }
@@ -172,21 +118,14 @@ void LagP2pToKovraSm::handleMlagIntfStatus(IntfId const& lag) {
 void LagP2pToKovraSm::doCreateMlagEthLagIntfStatus(
     IntfId const& lag, String8 const& mlag,
     Ptr<Brel::Lag::Agent::EthLagIntfStatus const> const& lagStatusIn) {
-  auto const out = kovraLagIntfStatus();
-  if (!out || !lagStatusIn) return;
-  auto const left = out->intfStatus(lag);
+  if (!kovraLagIntfStatus() || !lagStatusIn) return;
+  auto const status = kovraLagIntfStatus()->intfStatusAnew(lag, nullptr, lagStatusIn->creationValue());
   auto const held = statusP2pToKovraSm(lag);
-  if (held && held->statusOut() == left && held->lagStatusIn() == lagStatusIn) {
-    Trace::MlagAgentLag(8, "Mlag Lag Intf Status already exists");
-    return;
+  if (statusP2pToKovraSmAnew(lag, lagStatusIn, status, ethPeerIntfStatus(), protoStatus(), this) == held) {
+    return Trace::MlagAgentLag(8, "Mlag Lag Intf Status already exists");
   }
-  statusP2pToKovraSmDel(lag);
-  auto const creationValue = lagStatusIn->creationValue();
-  if (left && left->creationValue() != creationValue) out->intfStatusDel(lag);
-  auto const status = out->intfStatusIs(lag, nullptr, creationValue);
-  statusP2pToKovraSmIs(lag, lagStatusIn, status, ethPeerIntfStatus(), protoStatus(), this);
-  for (auto const& member : status->memberIterator()) {
-    if (isPeerName(member.key)) lagOfPeerPortIs(member.key, lag, true);  // a former machine left it
+  for (auto const& [port, member] : status->memberIterator()) {
+    if (isPeerName(port)) lagOfPeerPortIs(port, lag, true);  // a former machine left it
   }
   handleLagStatusSm(lag);
   handleP2pLagIntfStatusIn(mlag);
@@ -200,25 +139,22 @@ void LagP2pToKovraSm::doDeleteMlagEthLagIntfStatus(IntfId const& lag) {
 
 void LagP2pToKovraSm::handleP2pLagIntfStatusIn() {
   FullPass const pass(Trace::MlagAgentLag, "LagP2pToKovraSm::handleP2pLagIntfStatusIn");
-  if (!p2pLagIntfStatusIn()) return;
-  for (auto const& lag : p2pLagIntfStatusIn()->intfStatusIterator()) handleP2pLagIntfStatusIn(lag.key);
+  for (auto const& [mlag, lag] : p2pLagIntfStatusIn()->intfStatusIterator()) handleP2pLagIntfStatusIn(mlag);
 }
 
 void LagP2pToKovraSm::handleP2pLagIntfStatusIn(String8 const& mlag) {
-  auto const peerStatus =
-      Vorl::read(p2pLagIntfStatusIn(), &MlagP2p::Lag::EthLagIntfStatusDir::intfStatus, mlag);
+  auto const peerStatus = p2pLagIntfStatusIn()->intfStatus(mlag);
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleP2pLagIntfStatusIn", "(", mlag, ") ",
                       peerStatus ? "created or updated" : "deleted");
   IntfId const lag = localLag(mlag);
-  auto const syncer = statusP2pToKovraSm(lag);
-  if (syncer) return syncer->p2pLagStatusInIs(peerStatus);
+  if (auto const merger = statusP2pToKovraSm(lag)) return merger->p2pLagStatusInIs(peerStatus);
   Trace::MlagAgentLag(8, lag ? "EthLagIntfStatusP2pToKovraSm doesn't exist" : "mlag not locally configured");
 }
 
 void LagP2pToKovraSm::handleLagStatusSm(IntfId const& intfId) {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleLagStatusSm(Obrit::IntfId)", " ", intfId);
-  auto const syncer = statusP2pToKovraSm(intfId);
-  if (syncer) syncer->lagStatusSmIs(Vorl::read(agentImpl(), &AgentImpl::lagStatusSm, intfId));
+  auto const merger = statusP2pToKovraSm(intfId);
+  if (merger) merger->lagStatusSmIs(agentImpl()->lagStatusSm(intfId));
 }
 
 // Ports of the peer: there may be many, so each knows its port-channels.
@@ -231,21 +167,9 @@ void LagP2pToKovraSm::lagOfPeerPortIs(IntfId const& port, IntfId const& lag, boo
 
 void LagP2pToKovraSm::handlePeerIntfStatus(IntfId const& intfId) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handlePeerIntfStatus", " ", intfId);
-  auto const port = peerPort(intfId);
-  if (!port) return;
-  for (auto const& lag : port->lagIterator()) {
-    auto const syncer = statusP2pToKovraSm(lag.key);
-    if (syncer) syncer->handleP2pLagStatusInMember(fromPeerName(intfId).stringValue());
-  }
-}
-
-/// A port joins its port-channel when its status is made, and has no MTU then.
-void LagP2pToKovraSm::VorlPeerIntf::handleMaxMtu() {
-  auto const port = owner()->peerPort(intfId());
-  if (!port) return;
-  for (auto const& lag : port->lagIterator()) {
-    auto const syncer = owner()->statusP2pToKovraSm(lag.key);
-    if (syncer && syncer->statusOut()->maxMtu() == 0) syncer->updateMaxMtu();
+  String8 const port = fromPeerName(intfId).stringValue();
+  for (auto const& [lag, isMember] : Vorl::reading(peerPort(intfId))->lagIterator()) {
+    if (auto const merger = statusP2pToKovraSm(lag)) merger->handleP2pLagStatusInMember(port);
   }
 }
 
@@ -266,7 +190,7 @@ void LagP2pToKovraSm::handleFailover(bool failover) {
   if (lagInputMlagConfig()) lagInputMlagConfig()->phyIntfDelAll();
   ethPhyIntfLagStatusP2pToKovraSmDelAll();
   if (lagInputStatusMlag()) lagInputStatusMlag()->phyIntfDelAll();
-  for (auto const& lag : statusP2pToKovraSmIterator()) lag.value->p2pLagStatusInDel();
+  for (auto const& [lag, merger] : statusP2pToKovraSmIterator()) merger->p2pLagStatusInDel();
 }
 
 }  // namespace Mlag::Agent

@@ -7,15 +7,8 @@
 #include <random>
 #include <set>
 
-#include "Interface/PeerIntfStatus.h"
-#include "Lacp/LacpAggStatus.h"
-#include "Lacp/LacpLagStatus.h"
-#include "Mlag/Agent/EthLagIntfStatusP2pToKovraSm.h"
+#include "Lag/Input/ConfigNotifiee.h"
 #include "Mlag/Agent/Root.h"
-#include "MlagP2p/Lag/EthLagIntfStatus.h"
-#include "MlagP2p/Lag/EthPhyIntfLagConfig.h"
-#include "MlagP2p/Lag/EthPhyIntfLagStatus.h"
-#include "intf/IntfNames.h"
 #include "lag/TestLagSwitch.h"
 #include "vorl/Contents.h"
 #include "vorl/Log.h"
@@ -258,13 +251,6 @@ void Pair::settle() {
     for (auto const& copier : copiers) copyAll(copier);
     time.runUntil(time.now() + 1);
   }
-  // The override of a port-channel that lost its MLAG id stays until the next pass over all.
-  for (auto& side : sides) {
-    for (auto const& [intfId, id] : side.inputs.overrides->lacpRemoteLagIdIterator()) {
-      bool const isLeft = !side.peer.lacp->lacpRemoteLagId(side.config->intfConfig(intfId));
-      if (isLeft) side.inputs.overrides->lacpRemoteLagIdDel(intfId);
-    }
-  }
 }
 
 /// Has a switch receive names that no peer should give.
@@ -357,8 +343,9 @@ Inputs expected(TestLagSwitch const& own, Published const& peers) {
     for (auto const& [port, isMember] : theirs->memberIterator()) {
       if (auto const status = own.peerPorts->intfStatus(toPeerName(port))) merged->memberIs(status);
     }
-    auto const first = merged->memberIterator();
-    merged->maxMtuIs(first ? first.value()->maxMtu() : 0);
+    for (auto const& [port, member] : merged->memberIterator()) {
+      if (!merged->maxMtu()) merged->maxMtuIs(member->maxMtu());
+    }
     auto const systemId = own.status->systemId();
     inputs.overrides->lagIdConfigIs(
         mine->intfId(), {systemId.word(0), systemId.word(1), systemId.word(2), 0x8000, 0xbfff, 0});
@@ -435,10 +422,16 @@ TEST(LagPair, anOverrideGoesOnlyWithTheMlagItStandsFor) {
   auto const map = mlagStatusFactory("map");
   auto const peer = MlagP2p::Lacp::lacpDirFactory("peer");
   auto const overrides = ::Lag::Input::lacpOverrideDirFactory("overrides");
-  auto const machine = Vorl::create<LacpSyncP2pToKovraSm>(map, peer, overrides, true);
+  auto const machine = lacpSyncP2pToKovraSmFactory(
+      {.mlagStatus = map, .peerP2pLacpDir = peer, .lacpOverrideDir = overrides, .matchRequired = true});
   for (int const number : {1, 2}) peer->lacpRemoteLagIdIs(mlag(number), {U16(number), 0, 0, 0});
   map->mlagToLocalIs(mlag(1), lag(1));
+  map->mlagToLocalIs(mlag(1), lag(2));
+  EXPECT_FALSE(!overrides->lacpRemoteLagId(lag(2)));
+  EXPECT_TRUE(!overrides->lacpRemoteLagId(lag(1)));
   map->mlagToLocalDel(mlag(1));
+  EXPECT_TRUE(!overrides->lacpRemoteLagId(lag(2)));
+  map->mlagToLocalIs(mlag(1), lag(1));
   map->mlagToLocalIs(mlag(2), lag(1));
   peer->lacpRemoteLagIdDel(mlag(1));
   EXPECT_EQ(overrides->lacpRemoteLagId(lag(1)).word1(), 2);
@@ -473,30 +466,93 @@ TEST(LagPair, aPortOfThePeerLeavesWithItsStatus) {
   EXPECT_EQ(merged->intfStatus(lag(1))->members(), 0u);
 }
 
+/// A switch whose MLAG interfaces are set by hand, since no time passes.
+struct LagByHand : testing::Test {
+  LagByHand() {
+    for (int const number : {1, 2}) {
+      side.lagDir->intfStatusIs(Brel::Lag::Agent::ethLagIntfStatusFactory(lag(number), nullptr, 1));
+    }
+  }
+
+  void establish(int number) {
+    side.config->intfConfigIs(lag(number), mlag(1));
+    Mlag::IntfStatus record;
+    record.mlagLinkStatusIs(MlagLinkStatus::active);
+    side.status->intfStatusIs(lag(number), record);
+  }
+
+  TestLagSwitch side;
+};
+
+TEST_F(LagByHand, aPortChannelWithdrawsOnlyWhatIsItsOwn) {
+  establish(1);
+  side.own.lags->intfStatusDelAll();
+  side.config->intfConfigDel(lag(1));
+  establish(2);
+  side.status->intfStatusDel(lag(1));
+  EXPECT_TRUE(side.own.lags->intfStatus(mlag(1)));
+}
+
+TEST_F(LagByHand, aFullPassTakesBackWhatNothingBacksAnyMore) {
+  establish(1);
+  EXPECT_EQ(side.inputs.lags->intfStatuses(), 1u);
+  side.in->mlagStatusIs(Mlag::statusFactory("other"));
+  side.in->handleMlagIntfStatus();
+  EXPECT_EQ(side.inputs.lags->intfStatuses(), 0u);
+  EXPECT_EQ(side.inputs.overrides->lagIdConfigs(), 0u);
+}
+
+TEST_F(LagByHand, whoHearsOfAFailoverMayLetGoOfTheMachine) {
+  struct Ender : ::Lag::Input::Config::NotifieeConst {
+    void onPhyIntf(IntfId const&) override { *machine = nullptr; }
+    Ptr<LagP2pToKovraSm>* machine = nullptr;
+  };
+  side.lagConfigs->intfConfigIs(lag(1));
+  side.map->mlagToLocalIs(mlag(1), lag(1));
+  side.peer.members->phyIntfIs("PeerEthernet1")->mlagIs(mlag(1));
+  auto const ender = Vorl::create<Ender>();
+  ender->machine = &side.in;
+  ender->isRegisteredNotifieeIs(true);
+  ender->notifierIs(side.inputs.members);
+  side.in->handleFailover(true);
+  EXPECT_FALSE(side.in);
+}
+
+TEST(LagPair, theFirstMemberWithAnMtuGivesIt) {
+  auto const local = Brel::Lag::Agent::ethLagIntfStatusFactory(lag(1), nullptr, 0);
+  auto const merged = Interface::ethLagIntfStatusFactory(lag(1), nullptr, 0);
+  auto const merger =
+      ethLagIntfStatusP2pToKovraSmFactory({.lagId = lag(1), .lagStatusIn = local, .statusOut = merged});
+  for (int number = 1; number <= ports; ++number) {
+    local->memberIs(Interface::ethPhyIntfStatusFactory(port(number), nullptr, 0));
+  }
+  EXPECT_EQ(merged->maxMtu(), 0u);
+  for (int number = 1; number <= ports; ++number) {
+    local->member(port(number))->maxMtuIs(mtu + number);
+    EXPECT_EQ(merged->maxMtu(), mtu + 1);
+  }
+}
+
 TEST(LagPair, missingInputsReadAsEmpty) {
-  auto const none = nullptr;
-  auto const out = Vorl::create<LagKovraToP2pSm>(none, none, none, none, none, none, none, none, none, none,
-                                                 none, none, none, none);
+  auto const out = lagKovraToP2pSmFactory();
   out->handleLagConfig(port(1));
   out->handleKovraPhyIntf(port(1));
   out->handleLagIntfStatus(lag(1));
   out->handleMlagState(lag(1));
   out->handleMlagToLocal(mlag(1));
-  auto const in = Vorl::create<LagP2pToKovraSm>(none, none, none, none, none, none, 0, 0, none, none, none,
-                                                none, none, none, none, none, none, none, none, none);
+  auto const in = lagP2pToKovraSmFactory();
   in->handleMlagLagConfig("PeerEthernet1");
   in->handleP2pPhyIntf("Ethernet1");
   in->handleMlagIntfStatus(lag(1));
   in->handleMlagToLocal(mlag(1));
   in->handleFailover(true);
   in->handleFailover(false);
-  auto const merger = Vorl::create<EthLagIntfStatusP2pToKovraSm>(lag(1), none, none, none, none, none);
+  auto const merger = ethLagIntfStatusP2pToKovraSmFactory({.lagId = lag(1)});
   merger->handleP2pLagStatusInMember("Ethernet1");
   merger->handleLagStatus();
-  mlagP2pPhyIntfMappingSmFactory({.peerP2pLagConfig = none, .mlagP2pPhyIntfMapping = none})
-      ->handlePhyIntf("PeerEthernet1");
-  Vorl::create<LacpSyncKovraToP2pSm>(none, none, none)->handleMlagToLocal(mlag(1));
-  Vorl::create<LacpSyncP2pToKovraSm>(none, none, none, true)->handleFailover(true);
+  mlagP2pPhyIntfMappingSmFactory()->handlePhyIntf("PeerEthernet1");
+  lacpSyncKovraToP2pSmFactory()->handleMlagToLocal(mlag(1));
+  lacpSyncP2pToKovraSmFactory()->handleFailover(true);
 }
 
 }  // namespace Mlag::Agent

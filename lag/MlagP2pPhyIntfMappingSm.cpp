@@ -1,9 +1,4 @@
-#include "Mlag/Agent/MlagP2pPhyIntfMappingSm.h"
-
-#include "Mlag/Agent/MlagP2pPhyIntfConfig.h"
-#include "Mlag/Agent/MlagP2pPhyIntfMapping.h"
-#include "MlagP2p/Lag/Config.h"
-#include "MlagP2p/Lag/EthPhyIntfLagConfig.h"
+#include "lag/Lag.model.h"
 
 namespace Mlag::Agent {
 
@@ -13,16 +8,14 @@ using Vorl::String8;
 void MlagP2pPhyIntfMappingSm::handlePhyIntf() {
   Trace::MlagAgentLag(8, "void Mlag::Agent::MlagP2pPhyIntfMappingSm::handlePhyIntf()");
   if (mlagP2pPhyIntfMapping()) mlagP2pPhyIntfMapping()->mlagP2pPhyIntfConfigDelAll();
-  if (!peerP2pLagConfig()) return;
-  for (auto const& member : peerP2pLagConfig()->phyIntfIterator()) handlePhyIntf(member.key);
+  for (auto const& [name, member] : peerP2pLagConfig()->phyIntfIterator()) handlePhyIntf(name);
 }
 
 void MlagP2pPhyIntfMappingSm::handlePhyIntf(Name const& name) {
   Trace::MlagAgentLag(8, "MlagP2pPhyIntfMappingSm::handlePhyIntf(", name, ")");
   auto const member = vorlPhyIntf(name);
   if (!member) return;  // a new one maps itself
-  bool const isGone = !Vorl::read(peerP2pLagConfig(), &MlagP2p::Lag::Config::phyIntf, name);
-  isGone ? unmapPhyIntf(member->mlag(), name) : member->handleMlag();
+  peerP2pLagConfig()->phyIntf(name) ? member->handleMlag() : unmapPhyIntf(member->mlag(), name);
 }
 
 void MlagP2pPhyIntfMappingSm::VorlPhyIntf::handleMlag() {

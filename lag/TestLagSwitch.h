@@ -1,31 +1,10 @@
 #pragma once
 
-#include "Interface/AllIntfStatusDir.h"
-#include "Interface/EthLagIntfConfig.h"
-#include "Interface/EthLagIntfConfigDir.h"
 #include "Interface/EthPhyIntfStatus.h"
-#include "Interface/PeerIntfStatusDir.h"
-#include "Lacp/LacpStatus.h"
-#include "Lag/Config.h"
-#include "Lag/EthPhyIntfLagConfig.h"
-#include "Lag/EthPhyIntfLagStatus.h"
-#include "Lag/Input/Config.h"
-#include "Lag/Input/EthLagIntfStatusDir.h"
-#include "Lag/Input/LacpOverrideDir.h"
-#include "Lag/Input/Status.h"
-#include "Lag/LagPhyIntfMapping.h"
 #include "Lag/LagPhyIntfMappingSm.h"
-#include "Mlag/Agent/LacpSyncKovraToP2pSm.h"
-#include "Mlag/Agent/LacpSyncP2pToKovraSm.h"
-#include "Mlag/Agent/LagKovraToP2pSm.h"
-#include "Mlag/Agent/LagP2pToKovraSm.h"
-#include "Mlag/Agent/MlagP2pPhyIntfMapping.h"
-#include "Mlag/Agent/MlagP2pPhyIntfMappingSm.h"
-#include "MlagP2p/Lacp/LacpDir.h"
-#include "MlagP2p/Lag/Config.h"
-#include "MlagP2p/Lag/EthLagIntfStatusDir.h"
-#include "MlagP2p/Lag/Status.h"
 #include "intf/TestSwitch.h"
+#include "lag/Lacp.model.h"
+#include "lag/Lag.model.h"
 
 namespace Mlag::Agent {
 
@@ -60,20 +39,45 @@ struct TestLagSwitch : TestSwitch {
   // Make the machines, or make them anew as the host does: the former ones go once the new ones are complete.
 
   void startToPeer() {
-    out =
-        Vorl::create<LagKovraToP2pSm>(config, status, protoStatus, map, mapping, members, own.members, lagDir,
-                                      own.lags, memberStatus, own.memberStatus, nullptr, nullptr, nullptr);
-    lacpOut = Vorl::create<LacpSyncKovraToP2pSm>(map, lacp, own.lacp);
+    out = lagKovraToP2pSmFactory({.mlagConfig = config,
+                                  .mlagStatus = status,
+                                  .mlagProtoStatus = protoStatus,
+                                  .agentMlagStatus = map,
+                                  .lagPhyIntfMapping = mapping,
+                                  .lagConfig = members,
+                                  .p2pLagConfig = own.members,
+                                  .lagInputIntfStatus = lagDir,
+                                  .p2pLagIntfStatusOut = own.lags,
+                                  .lagInputStatusLag = memberStatus,
+                                  .p2pLagInputStatusOut = own.memberStatus});
+    lacpOut = lacpSyncKovraToP2pSmFactory({.mlagStatus = map, .lacpStatus = lacp, .p2pLacpDir = own.lacp});
   }
 
   void startFromPeer() {
     peerMappingSm = mlagP2pPhyIntfMappingSmFactory(
         {.peerP2pLagConfig = peer.members, .mlagP2pPhyIntfMapping = peerMapping});
-    in = Vorl::create<LagP2pToKovraSm>(config, status, protoStatus, map, peerMapping, inputs.overrides,
-                                       0x8000, 0xbfff, lagConfigs, peer.members, inputs.members, peer.lags,
-                                       peerPorts, inputs.lags, peer.memberStatus, inputs.memberStatus,
-                                       agentImpl, lagDir, nullptr, nullptr);
-    lacpIn = Vorl::create<LacpSyncP2pToKovraSm>(map, peer.lacp, inputs.overrides, true);
+    in = lagP2pToKovraSmFactory({.mlagConfig = config,
+                                 .mlagStatus = status,
+                                 .protoStatus = protoStatus,
+                                 .agentMlagStatus = map,
+                                 .mlagP2pPhyIntfMapping = peerMapping,
+                                 .lacpOverrideDir = inputs.overrides,
+                                 .portIdOffset = 0x8000,
+                                 .portIdMax = 0xbfff,
+                                 .lagIntf = lagConfigs,
+                                 .peerP2pLagConfig = peer.members,
+                                 .lagInputMlagConfig = inputs.members,
+                                 .p2pLagIntfStatusIn = peer.lags,
+                                 .ethPeerIntfStatus = peerPorts,
+                                 .kovraLagIntfStatus = inputs.lags,
+                                 .p2pLagInputStatusIn = peer.memberStatus,
+                                 .lagInputStatusMlag = inputs.memberStatus,
+                                 .agentImpl = agentImpl,
+                                 .lagInputIntfStatus = lagDir});
+    lacpIn = lacpSyncP2pToKovraSmFactory({.mlagStatus = map,
+                                          .peerP2pLacpDir = peer.lacp,
+                                          .lacpOverrideDir = inputs.overrides,
+                                          .matchRequired = true});
   }
 
   // The LAG agent's configuration and status

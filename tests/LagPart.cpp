@@ -138,9 +138,7 @@ Part const part = {
             {local("Lag::Input::Status", "mlag"), lagInputStatus, without({"memberTime"})},
             {local("Lag::Input::EthLagIntfStatusDir"), lagInputIntfStatus,
              without({"creationValue", "operStatusChange"})},
-            {.place = local("Lag::Input::LacpOverrideDir"),
-             .contents = lacpOverride,
-             .lasting = "lacpRemoteLagId"},
+            {local("Lag::Input::LacpOverrideDir"), lacpOverride},
         },
 };
 

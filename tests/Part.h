@@ -20,8 +20,6 @@ struct Expected {
   Trim trim = {};
   /// Whether other agents write there too: what they wrote stays when the agent ends.
   bool isShared = false;
-  /// A member whose entries may outlast their reason until the switches are joined anew.
-  char const* lasting = nullptr;
 };
 
 /// Of a collection: "intf[Ethernet3]".

@@ -110,7 +110,6 @@ class Story {
 
   void joinAnew() {
     pair_.join();
-    isJoinedAnew_ = true;
     compare();
   }
   /// Each switch goes on with what it knows of the other one.
@@ -196,11 +195,6 @@ class Story {
         auto const contents = expected.contents(mine, peers);
         auto found = held(pair_[side], expected.place);
         if (expected.trim) expected.trim(found, mine, peers);
-        if (expected.lasting && !isJoinedAnew_) {
-          std::erase_if(found, [&](auto const& line) {
-            return line.first.starts_with(expected.lasting) && !contents.contains(line.first);
-          });
-        }
         EXPECT_TRUE(isSame(found, contents))
             << expected.place.name << " of " << side << (peers.isAway ? ", alone" : "");
       }
@@ -232,7 +226,6 @@ class Story {
   std::size_t rounds_ = 0;
   Vorl::Seconds quiet_ = 0, hold_ = 0;
   Pair pair_;
-  bool isJoinedAnew_ = false;
 };
 
 U32 setting(char const* name, U32 otherwise) {

@@ -1,7 +1,4 @@
-#include "Garden/Bed.h"
-#include "Garden/Diary.h"
-#include "Garden/Gardener.h"
-#include "Garden/Twin.h"
+#include "modelc/example/Garden.model.h"
 
 namespace Garden {
 
@@ -14,7 +11,7 @@ void Diary::write(Vorl::String8 const& line) { textIs(text() + line + ";"); }
 void Diary::textIs(Vorl::String8 const& text) { vorlTextIs(text == "torn;" ? "" : text); }
 
 void Gardener::handleBed() { diary()->write("bed"); }
-void Gardener::handleWeather() { diary()->write("weather " + stringValue(Vorl::read(bed(), &Bed::weather))); }
+void Gardener::handleWeather() { diary()->write("weather " + stringValue(bed()->weather())); }
 void Gardener::handlePlant() { diary()->write("plants"); }
 void Gardener::handlePlant(Vorl::Name const& name) {
   if (name == "nettle") throw Vorl::RangeException("it stings too");

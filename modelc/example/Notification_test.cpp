@@ -4,10 +4,9 @@
 
 #include <map>
 
-#include "Garden/Bed.h"
 #include "Garden/BedNotifiee.h"
 #include "Garden/DiaryNotifiee.h"
-#include "Garden/Gardener.h"
+#include "modelc/example/Garden.model.h"
 #include "vorl/ActivityConfig.h"
 
 namespace Garden {
@@ -226,17 +225,22 @@ TEST_F(NotificationTest, whatAMachineOwnsHasNoParent) {
 TEST_F(NotificationTest, aMachineMayLeaveWhileItIsAskedFor) {
   auto const copy = plantFactory("copy"), rose = plantFactory("rose");
   struct Ender : Plant::NotifieeConst {
-    void onHeight() override { bed->shadowDel(); }
-    Ptr<Bed> bed;
+    void onHeight() override { end(); }
+    std::function<void()> end;
   };
   auto const ender = Vorl::create<Ender>();
   bed->shadowIs(plantFactory("lily"), copy, bed);
-  ender->bed = bed;
+  ender->end = [&] { bed->shadowDel(); };
   ender->isRegisteredNotifieeIs(true);
   ender->notifierIs(copy);
   rose->heightIs(3);
   EXPECT_TRUE(bed->shadowIs(rose, copy, bed));
   EXPECT_FALSE(bed->shadow());
+
+  // So may its owner.
+  bed->shadowIs(plantFactory("lily"), copy, nullptr);
+  ender->end = [&] { bed = nullptr; };
+  EXPECT_TRUE(bed->shadowIs(rose, copy, nullptr));
 }
 
 TEST_F(NotificationTest, anActivityDeliversEveryKeyLater) {

@@ -1,10 +1,4 @@
-#include "Lag/LagPhyIntfMappingSm.h"
-
-#include "Interface/EthLagIntfConfig.h"
-#include "Lag/Config.h"
-#include "Lag/EthPhyIntfLagConfig.h"
-#include "Lag/LagPhyIntfConfig.h"
-#include "Lag/LagPhyIntfMapping.h"
+#include "models/Lag.model.h"
 
 namespace Lag {
 
@@ -12,22 +6,20 @@ using Obrit::IntfId;
 
 void LagPhyIntfMappingSm::handlePhyIntf() {
   if (lagPhyIntfMapping()) lagPhyIntfMapping()->lagPhyIntfConfigDelAll();
-  if (!lagConfig()) return;
-  for (auto const& port : lagConfig()->phyIntfIterator()) handlePhyIntf(port.key);
+  for (auto const& [port, config] : lagConfig()->phyIntfIterator()) handlePhyIntf(port);
 }
 
 void LagPhyIntfMappingSm::handlePhyIntf(IntfId const& intfId) {
   auto const port = vorlPhyIntf(intfId);
   if (!port) return;  // a new one maps itself
-  bool const isGone = !Vorl::read(lagConfig(), &Config::phyIntf, intfId);
-  isGone ? unmapPhyIntf(port->mappedLag(), intfId) : port->handleLag();
+  lagConfig()->phyIntf(intfId) ? port->handleLag() : unmapPhyIntf(port->mappedLag(), intfId);
 }
 
 void LagPhyIntfMappingSm::VorlPhyIntf::handleLag() {
   auto const mapping = owner()->lagPhyIntfMapping();
   if (!mapping) return;
   owner()->unmapPhyIntf(mappedLag(), intfId());
-  mappedLagIs(Vorl::read(notifier()->lag(), &Interface::EthLagIntfConfig::intfId));
+  mappedLagIs(notifier()->lag()->intfId());
   if (mappedLag()) mapping->lagPhyIntfConfigIs(mappedLag())->phyIntfIs(intfId(), true);
 }
 

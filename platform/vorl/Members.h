@@ -279,17 +279,6 @@ auto watchersDel(Table<K, Ptr<W>>& watchers, K const& key) {
 
 // Copies
 
-/// What an object says, or the default where there is none.
-template <class T, class C, class V>
-V read(Ptr<T> const& object, V (C::*reader)() const) {
-  return object ? ((*object).*reader)() : V();
-}
-
-template <class T, class C, class V, class Q, class K>
-V read(Ptr<T> const& object, V (C::*reader)(Q) const, K const& key) {
-  return object ? ((*object).*reader)(key) : V();
-}
-
 /// Copies the value of a key, or its absence; in a set, false is absence.
 template <class Iterator, class K, class Set, class Del>
 void copyValue(Iterator const& at, K const& key, Set const& set, Del const& del) {
