@@ -2,9 +2,24 @@
 
 namespace Vorl {
 
-void attach(PtrInterface& owner, Attribute const& attribute, Entity& child) {
-  child.parentAttrIdIs(attribute.id);
-  if (owner.fwkType().isA(Entity::vorlType)) child.parentIs(static_cast<Entity*>(&owner));
+namespace {
+
+Entity* asEntity(PtrInterface& object) {
+  return object.fwkType().isA(Entity::vorlType) ? static_cast<Entity*>(&object) : nullptr;
+}
+
+}  // namespace
+
+void attach(PtrInterface& owner, Attribute const& attribute, PtrInterface& child) {
+  auto* const entity = asEntity(child);
+  if (!entity) return;
+  entity->parentAttrIdIs(attribute.id);
+  if (auto* const parent = asEntity(owner)) entity->parentIs(parent);
+}
+
+void detach(PtrInterface& child) {
+  auto* const entity = asEntity(child);
+  entity ? entity->parentIs(nullptr) : child.hasNotificationActiveIs(false);
 }
 
 void Difference::refuse(PtrInterface const& held) const {

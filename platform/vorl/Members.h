@@ -98,10 +98,10 @@ V valuesDel(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& 
 }
 
 /// Removes whatever an owner's DelAll is asked for, entry by entry, each announced.
-template <class Values, class Del>
-void delAll(PtrInterface const& owner, Values const& values, Del const& del) {
+template <class K, class V, class Del>
+void delAll(PtrInterface const& owner, Table<K, V> const& values, Del const& del) {
   Ptr<PtrInterface const> const self(&owner);
-  for (typename Values::Position position(values); position; position.advance()) del(position.key());
+  for (typename Table<K, V>::Position position(values); position; position.advance()) del(position.key());
 }
 
 // a : T, a : T[K]: objects that are made and owned here
@@ -142,12 +142,9 @@ void serve(T& held, Arguments const&... arguments) {
 }
 
 /// Entities stand below the entity that owns them. Those of a machine have no parent.
-void attach(PtrInterface& owner, Attribute const& attribute, Entity& child);
-inline void attach(PtrInterface&, Attribute const&, PtrInterface&) {}
-
+void attach(PtrInterface& owner, Attribute const& attribute, PtrInterface& child);
 /// Entities lose their parent, machines their notifications.
-inline void detach(Entity& child) { child.parentIs(nullptr); }
-inline void detach(PtrInterface& child) { child.hasNotificationActiveIs(false); }
+void detach(PtrInterface& child);
 
 template <class T, class... Arguments>
 Ptr<T> newChild(PtrInterface& owner, Attribute const& attribute, Arguments const&... arguments) {
@@ -183,16 +180,21 @@ Ptr<T> childDel(PtrInterface& owner, Attribute const& attribute, Ptr<T>& field) 
   return removed;
 }
 
-template <class T, class K, class... Arguments>
-Ptr<T> newChildren(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
-                   Arguments const&... arguments) {
-  Ptr<PtrInterface> const self(&owner);
-  auto const child = create<T>(arguments...);
+template <class K>
+Ptr<PtrInterface> enter(PtrInterface& owner, Attribute const& attribute, Objects<K>& children, K const& key,
+                        Ptr<PtrInterface> const& child) {
   // The child's start may have led here already.
   if (auto const made = children.get(key)) return made;
   attach(owner, attribute, *child);
   children.insert(key, child);
   return child;
+}
+
+template <class T, class K, class... Arguments>
+Ptr<T> newChildren(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
+                   Arguments const&... arguments) {
+  Ptr<PtrInterface> const self(&owner);
+  return Ptr<T>::of(enter<K>(owner, attribute, children, key, create<T>(arguments...)));
 }
 
 template <class T, class K, class... Arguments>
@@ -209,14 +211,20 @@ Ptr<T> childrenIs(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<
   return child;
 }
 
-template <class T, class K>
-Ptr<T> childrenDel(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children,
-                   K const& key) {
+template <class K>
+Ptr<PtrInterface> remove(PtrInterface& owner, Attribute const& attribute, Objects<K>& children,
+                         K const& key) {
   if (!children.find(key)) return {};
-  Ptr<T> const removed = children.erase(key);
+  auto const removed = children.erase(key);
   detach(*removed);
   owner.vorlNotify(attribute, &key);
   return removed;
+}
+
+template <class T, class K>
+Ptr<T> childrenDel(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children,
+                   K const& key) {
+  return Ptr<T>::of(remove<K>(owner, attribute, children, key));
 }
 
 /// As childIs, but nothing is left of one that was made from other arguments when its successor is made.

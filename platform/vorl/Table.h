@@ -199,20 +199,34 @@ class Table<K, V>::Position : public Entries::Position {
   Entry<K, V> const& held() const { return *static_cast<Entry<K, V> const*>(entry()); }
 };
 
-/// Objects are kept alike whatever their type, so that all tables of them share their code.
-template <class K, class T>
-requires(!std::is_same_v<T, PtrInterface>) class Table<K, Ptr<T>> : public Table<K, Ptr<PtrInterface>> {
-  using Objects = Table<K, Ptr<PtrInterface>>;
+/// Objects by key, of whatever type.
+template <class K>
+using Objects = Table<K, Ptr<PtrInterface>>;
 
+/// Tables of objects differ in what they show alone, so that they share their code.
+template <class K, class T>
+requires(!std::is_same_v<T, PtrInterface>) class Table<K, Ptr<T>> : public Objects<K> {
  public:
-  class Position : public Objects::Position {
+  class Position : public Objects<K>::Position {
    public:
-    using Objects::Position::Position;
-    Ptr<T> value() const { return Ptr<T>::of(Objects::Position::value()); }
+    using Objects<K>::Position::Position;
+    Ptr<T> value() const { return Ptr<T>::of(Objects<K>::Position::value()); }
   };
 
-  Ptr<T> get(K const& key) const { return Ptr<T>::of(Objects::get(key)); }
-  Ptr<T> erase(K const& key) { return Ptr<T>::of(Objects::erase(key)); }
+  Ptr<T> get(K const& key) const { return Ptr<T>::of(Objects<K>::get(key)); }
+  Ptr<T> erase(K const& key) { return Ptr<T>::of(Objects<K>::erase(key)); }
 };
+
+/// What a field is used as when its type is of no account: tables of objects are all alike.
+template <class V>
+V& plain(V& field) {
+  return field;
+}
+template <class K, class T>
+Objects<K>& plain(Table<K, Ptr<T>>& field) {
+  return field;
+}
+template <class Field>
+using Plain = std::remove_reference_t<decltype(plain(std::declval<std::remove_const_t<Field>&>()))>;
 
 }  // namespace Vorl

@@ -25,7 +25,7 @@ struct Collected<Table<K, V>> {
 template <auto member>
 void* fieldOf(PtrInterface& object) {
   auto& field = static_cast<typename MemberOf<decltype(member)>::Class&>(object).*member;
-  return const_cast<std::remove_cvref_t<decltype(field)>*>(&field);
+  return &plain(const_cast<std::remove_cvref_t<decltype(field)>&>(field));
 }
 
 /// Calls a hook, with the key if it takes one. What is only used inside a machine has none.
@@ -45,10 +45,9 @@ void visitOne(Attribute const& attribute, void* field, Holding::Visit visit, voi
   if (Ptr<T> const held = *static_cast<Ptr<T>*>(field)) visit(*held, attribute, context);
 }
 
-template <class K, class T>
+template <class K>
 void visitAll(Attribute const& attribute, void* field, Holding::Visit visit, void const* context) {
-  using Held = Table<K, Ptr<T>>;
-  for (typename Held::Position at(*static_cast<Held*>(field)); at; at.advance()) {
+  for (typename Objects<K>::Position at(*static_cast<Objects<K>*>(field)); at; at.advance()) {
     visit(*at.value(), attribute, context);
   }
 }
@@ -58,10 +57,10 @@ void emptyOne(PtrInterface& owner, Attribute const& attribute, void* field) {
   childDel(owner, attribute, *static_cast<Ptr<T>*>(field));
 }
 
-template <class K, class T>
+template <class K>
 void emptyAll(PtrInterface& owner, Attribute const& attribute, void* field) {
-  auto& children = *static_cast<Table<K, Ptr<T>>*>(field);
-  delAll(owner, children, [&](K const& key) { childrenDel(owner, attribute, children, key); });
+  auto& children = *static_cast<Objects<K>*>(field);
+  delAll(owner, children, [&](K const& key) { remove(owner, attribute, children, key); });
 }
 
 template <class Field>
@@ -71,10 +70,10 @@ struct HoldingOf<Ptr<T>> {
   static constexpr Holding owned = {visitOne<T>, emptyOne<T>};
   static constexpr Holding watcher = {visitOne<T>, nullptr};
 };
-template <class K, class T>
-struct HoldingOf<Table<K, Ptr<T>>> {
-  static constexpr Holding owned = {visitAll<K, T>, emptyAll<K, T>};
-  static constexpr Holding watcher = {visitAll<K, T>, nullptr};
+template <class K>
+struct HoldingOf<Objects<K>> {
+  static constexpr Holding owned = {visitAll<K>, emptyAll<K>};
+  static constexpr Holding watcher = {visitAll<K>, nullptr};
 };
 
 template <class V>
@@ -102,7 +101,7 @@ struct Walk<Table<K, V>> {
   }
 };
 template <auto member>
-constexpr auto walkOf = Walk<std::remove_const_t<typename MemberOf<decltype(member)>::Type>>::walk;
+constexpr auto walkOf = Walk<Plain<typename MemberOf<decltype(member)>::Type>>::walk;
 
 template <auto member, auto hook>
 constexpr Attribute valueRow(AttributeId id, char const* name, NboAttrLog::Carrier const* carrier = nullptr) {
@@ -158,7 +157,7 @@ constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& 
                    .hook = callHook<hook>,
                    .walk = walkOf<member>,
                    .carrier = carrier};
-  if constexpr (kind == Kind::child || kind == Kind::children) row.holding = &HoldingOf<Field>::owned;
+  if constexpr (kind == Kind::child || kind == Kind::children) row.holding = &HoldingOf<Plain<Field>>::owned;
   if constexpr (requires { typename Collected<Field>::Key; })
     row.key = &valueType<typename Collected<Field>::Key>;
   return row;
@@ -168,8 +167,11 @@ constexpr Attribute objectRow(AttributeId id, char const* name, VorlType const& 
 template <Attribute::Kind kind, auto member>
 constexpr Attribute watcherRow(AttributeId id, char const* name) {
   using Field = std::remove_const_t<typename MemberOf<decltype(member)>::Type>;
-  return {
-      .id = id, .name = name, .kind = kind, .field = fieldOf<member>, .holding = &HoldingOf<Field>::watcher};
+  return {.id = id,
+          .name = name,
+          .kind = kind,
+          .field = fieldOf<member>,
+          .holding = &HoldingOf<Plain<Field>>::watcher};
 }
 
 constexpr Attribute inputRow(AttributeId id, char const* name) {

@@ -133,7 +133,7 @@ template <>
 constexpr Ptr<PtrInterface> (*removerCall<nullptr>)(PtrInterface&, In&) = nullptr;
 
 template <class C, class Field>
-Field fieldType(Field C::*);
+Plain<Field> fieldType(Field C::*);
 
 /// The field of a member, its setter and, where something can be removed, its remover.
 template <auto field, auto set, auto remove = nullptr>
