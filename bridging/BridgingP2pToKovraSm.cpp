@@ -19,7 +19,7 @@ void BridgingP2pToKovraSm::handleP2pIntfIn() {
 void BridgingP2pToKovraSm::handleP2pIntfIn(Name const& name) {
   auto const peerIntf = p2pIntfIn()->intf(name);
   Trace::MlagAgentBridging(8, "handleP2pIntfIn(", name, "): ", peerIntf ? "created" : "deleted");
-  IntfId const intfId = toPeerName(IntfId(name));
+  IntfId const intfId = toPeerName(IntfId::ofKnownKind(name));
   // The peer also tells of interfaces that have no name here.
   if (!intfId || !kovraIntfOut()) return;
   if (!peerIntf) {

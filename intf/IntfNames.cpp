@@ -20,7 +20,7 @@ bool isPeerName(IntfId id) {
   return PeerEthIntfId::isPeerEthIntfId(id) || PeerPortChannelIntfId::isPeerPortChannelIntfId(id);
 }
 
-bool isPeerName(String8 const& name) { return isPeerName(IntfId(name)); }
+bool isPeerName(String8 const& name) { return isPeerName(IntfId::ofKnownKind(name)); }
 
 IntfId toPeerName(IntfId id) {
   IntfId const port = PeerEthIntfId::toPeerEthIntfId(id);
@@ -32,9 +32,9 @@ IntfId fromPeerName(IntfId id) {
   return port ? port : PeerPortChannelIntfId::fromPeerPortChannelIntfId(id);
 }
 
-String8 toPeerName(String8 const& name) { return toPeerName(IntfId(name)).stringValue(); }
+String8 toPeerName(String8 const& name) { return toPeerName(IntfId::ofKnownKind(name)).stringValue(); }
 
-String8 fromPeerName(String8 const& name) { return fromPeerName(IntfId(name)).stringValue(); }
+String8 fromPeerName(String8 const& name) { return fromPeerName(IntfId::ofKnownKind(name)).stringValue(); }
 
 String8 toMlagName(String8 const& mlag) { return String8(mlagPrefix) + mlag; }
 

@@ -68,7 +68,7 @@ void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember() {
 void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember(String8 const& member) {
   Trace::MlagAgentLag(8, "EthLagIntfStatusP2pToKovraSm::", "handleP2pLagStatusInMember", " ", lagId(), "(",
                       member, ")");
-  IntfId const intfId = toPeerName(IntfId(member));
+  IntfId const intfId = toPeerName(IntfId::ofKnownKind(member));
   if (!intfId || !statusOut()) return;
   bool const isMember = p2pLagStatusIn()->member(member);
   auto const status = isMember ? ethPeerIntfStatus()->intfStatus(intfId) : nullptr;

@@ -67,7 +67,7 @@ void LagP2pToKovraSm::handleP2pPhyIntf() {
 
 void LagP2pToKovraSm::handleP2pPhyIntf(Name const& name) {
   Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleP2pPhyIntf(Vorl::Name)", " for ", name);
-  IntfId const peerName = toPeerName(IntfId(name));
+  IntfId const peerName = toPeerName(IntfId::ofKnownKind(name));
   if (!peerName || !lagInputStatusMlag()) return;
   if (auto const member = p2pLagInputStatusIn()->phyIntf(name)) {
     ethPhyIntfLagStatusP2pToKovraSmAnew(member, lagInputStatusMlag()->phyIntfIs(peerName));

@@ -6,7 +6,6 @@
 #include "vorl/attrlog/Stream.h"
 
 #include <gtest/gtest.h>
-#include <malloc.h>
 #include <sys/socket.h>
 
 #include <cstdlib>
@@ -23,10 +22,6 @@
 #include "vorl/attrlog/MemoryLink.h"
 #include "vorl/attrlog/Message.h"
 #include "vorl/attrlog/SocketConnection.h"
-
-#ifdef __SANITIZE_ADDRESS__
-extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
-#endif
 
 namespace Vorl::NboAttrLog {
 
@@ -272,19 +267,26 @@ class Forger {
     return noise;
   }
 
-  /// A frame cut short, or with some of its bytes changed.
+  /// A frame whose payload is cut short, or some bytes of which have changed, but for those that make it one.
   std::string altered(std::string_view original) {
-    std::string body(original.substr(4));
-    if (!gardener_.upTo(3)) body.resize(gardener_.upTo(body.size() - 1));
-    for (U32 changes = gardener_.upTo(3); changes > 0 && !body.empty(); --changes) {
-      body[gardener_.upTo(body.size() - 1)] = static_cast<char>(gardener_.upTo(1) ? gardener_.upTo(255) : 0);
+    std::string body(original.substr(4, original.size() - 5));
+    auto const front = sizeof(Front) - sizeof(Front::length);
+    if (!gardener_.upTo(3)) body.resize(front + gardener_.upTo(body.size() - front));
+    for (U32 changes = gardener_.upTo(3); changes > 0; --changes) {
+      std::size_t const at = 4 + gardener_.upTo(body.size() - 5);
+      bool const isMark = at == front - 1 || at == front - 2;
+      if (!isMark) body[at] = static_cast<char>(gardener_.upTo(1) ? gardener_.upTo(255) : 0);
     }
-    return frame(body);
+    return frame(body + static_cast<char>(closing));
   }
 
+  void connect(Side& to) {
+    link_ = {};
+    end_ = link_.end(0);
+    to.stream.connectionIs(link_.end(1), to.peerRoot);
+  }
   void send(Side& to, std::string_view bytes) {
-    if (!to.stream.isConnected()) to.stream.connectionIs(link_.end(1), to.peerRoot);
-    while (!bytes.empty()) {
+    while (!bytes.empty() && to.stream.isConnected()) {
       auto const part = bytes.substr(0, gardener_.upTo(bytes.size()));
       bytes.remove_prefix(end_->send(part));
       to.stream.run();
@@ -301,17 +303,9 @@ class Forger {
   }
 
   Gardener& gardener_;
-  MemoryLink const link_;
-  std::unique_ptr<Connection> const end_ = link_.end(0);
+  MemoryLink link_;
+  std::unique_ptr<Connection> end_;
 };
-
-std::size_t heapInUse() {
-#ifdef __SANITIZE_ADDRESS__
-  return __sanitizer_get_current_allocated_bytes();
-#else
-  return mallinfo2().uordblks;
-#endif
-}
 
 }  // namespace
 
@@ -388,6 +382,77 @@ TEST(Stream, valuesThatWaitKeepTheirOrder) {
   EXPECT_EQ(there.mounted(), here.published()) << "what is announced again stays";
 }
 
+TEST(Stream, whatAnnouncesNeverSpeaksForWhatIsGone) {
+  struct OfStatus : MlagP2p::Stp::Status::NotifieeConst {
+    void onStable() override {
+      heard += (notifier()->stable() ? "stable at " : "moving at ") +
+               std::to_string(notifier()->stpiStatus("stpi")->stpiPortStatus("1")->bpduCount()) + "; ";
+    }
+    String8 heard;
+  };
+  struct OfPort : MlagP2p::StpTxRx::TxRxMstPortStatus::NotifieeConst {
+    void onRxUpdate(Bridging::VlanIdOrNone const& vlan) override { EXPECT_FALSE(notifier()->rxInfo(vlan)); }
+  };
+  Side here, there;
+  auto const status = MlagP2p::Stp::statusFactory("status");
+  auto const stpiPort = status->stpiStatusIs("stpi")->stpiPortStatusIs("1");
+  auto const port = MlagP2p::StpTxRx::txRxMstPortStatusFactory("port");
+  port->rxInfoIs(5);
+  stpiPort->bpduCountIs(1);
+  status->stableIs(true);
+  here.publish(status);
+  here.publish(port);
+  join(MemoryLink(), here, there);
+  runAll(here, there);
+
+  auto const ofStatus = create<OfStatus>();
+  auto const ofPort = create<OfPort>();
+  ofStatus->isRegisteredNotifieeIs(true);
+  ofStatus->notifierIs(there.copies()->entityPtr("status"));
+  ofPort->isRegisteredNotifieeIs(true);
+  ofPort->notifierIs(there.copies()->entityPtr("port"));
+
+  status->stpiStatusIs("long");  // what comes now waits until all of it was sent
+  stpiPort->bpduCountIs(2);
+  status->stableIs(false);
+  stpiPort->bpduCountIs(3);
+  status->stableIs(true);
+  runAll(here, there);
+  EXPECT_EQ(ofStatus->heard, "moving at 1; stable at 3; ");
+
+  there.stream.connectionDel();
+  here.stream.run();
+  stpiPort->bpduCountIs(4);
+  status->stableIs(false);
+  port->rxInfoDel(5);
+  port->rxUpdateIs(5, 1);
+  join(MemoryLink(), here, there);
+  runAll(here, there);
+  EXPECT_EQ(ofStatus->heard, "moving at 1; stable at 3; moving at 3; ");
+  EXPECT_EQ(there.mounted(), here.published());
+}
+
+TEST(Stream, treesAndDirectoriesTakeEachOthersPlace) {
+  Side here, there;
+  auto const tree = MlagP2p::Stp::statusFactory("trees"), inner = MlagP2p::Stp::statusFactory("inner");
+  for (bool const isNew : {true, false}) {
+    auto const change = [&](auto const& call) {
+      if (isNew && here.stream.isConnected()) here.stream.connectionDel();
+      call();
+      if (!here.stream.isConnected()) join(MemoryLink(), here, there);
+      runAll(here, there);
+    };
+    change([&] { here.publish(inner); });
+    EXPECT_EQ(there.mounted(), here.published());
+    change([&] {
+      here.withdraw("inner");
+      here.stream.publish(tree);
+    });
+    EXPECT_EQ(&there.peerRoot->entityPtr("trees")->fwkType(), &tree->fwkType());
+    change([&] { here.stream.withdraw("trees"); });
+  }
+}
+
 TEST(Stream, bothSidesAgreeWhateverHappensToTheLink) {
   forSeeds(10, [](Gardener& gardener) {
     Story story(gardener);
@@ -413,16 +478,16 @@ TEST(Stream, survivesWhateverThePeerSends) {
     auto const published = side.published();
     Forger forger(gardener);
 
-    for (auto const& frame : frames) {
-      if (!gardener.upTo(9)) forger.send(side, Forger::frame(forger.noise(gardener.upTo(100))));
-      forger.send(side, frame);
+    for (auto const size : {std::size_t{100}, std::size_t{frameLimit}}) {
+      forger.connect(side);
+      for (auto const& frame : frames) forger.send(side, forger.altered(frame));
+      EXPECT_TRUE(side.stream.isConnected()) << "what does not fit is skipped";
+      forger.send(side, frames[0].substr(gardener.upTo(3) + 1) + forger.noise(size));
+      EXPECT_FALSE(side.stream.isConnected()) << "these are no messages";
     }
+    forger.connect(side);
+    for (auto const& frame : frames) forger.send(side, frame);
     EXPECT_EQ(side.mounted(), peer.published());
-
-    for (auto const& frame : frames) forger.send(side, forger.altered(frame));
-    auto const before = heapInUse();
-    for (int count = 0; count < 20; ++count) forger.send(side, forger.noise(frameLimit));
-    EXPECT_LE(heapInUse(), before + 4 * frameLimit);
     EXPECT_EQ(side.published(), published);
   });
 }

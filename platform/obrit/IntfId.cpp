@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "vorl/Fields.h"
 #include "vorl/Trace.h"
 
 namespace Obrit {
@@ -102,10 +103,12 @@ std::optional<U64> readKnownName(std::string_view name) {
 /// identifier.
 class OtherTexts {
  public:
-  U64 bitsOf(Vorl::String8 const& text) {
+  /// There is a limit to those of the peer. They count once, whoever asked first.
+  U64 bitsOf(Vorl::String8 const& text, bool isPeers) {
     if (auto const entry = bits_.find(text); entry != bits_.end()) return entry->second;
+    if (text.size() > maxSize || (isPeers && peers_ == maxCount)) return refuse(text);
+    peers_ += isPeers;
     if (auto const pair = readNumbers(pairForm, text); pair && isFree(*pair)) return enter(text, *pair);
-    if (isFull() || text.size() > maxSize) return refuse(text);
     // The place of the text, which is the same in every run, and whatever makes it unique.
     U64 bits = U64{bits_.size() + 1} << 32 | vorlPlace(text);
     while (!isFree(bits)) bits += U64{1} << 32;
@@ -123,25 +126,25 @@ class OtherTexts {
   static constexpr std::size_t maxCount = 65536;
   static constexpr std::size_t maxSize = 255;
 
-  bool isFull() const { return bits_.size() == maxCount; }
   bool isFree(U64 bits) const { return !formOf(bits) && !texts_.contains(bits); }
 
-  /// A pair written out needs no room when there is none: no other text can take its bits any more.
+  /// A number of 32 bits needs no room: no other text gets one.
   U64 enter(Vorl::String8 const& text, U64 bits) {
-    if (!isFull()) texts_[bits] = &bits_.emplace(text, bits).first->first;
+    if (bits >> 32) texts_[bits] = &bits_.emplace(text, bits).first->first;
     return bits;
   }
 
   U64 refuse(Vorl::String8 const& text) {
     if (!std::exchange(hasRefused_, true)) {
-      trace(0, "No identifier for an interface name of ", text.size(), " bytes, with ", bits_.size(),
-            " in use");
+      trace(0, "No identifier for an interface name of ", text.size(), " bytes, with ", peers_,
+            " of the peer in use");
     }
     return 0;
   }
 
   std::map<Vorl::String8, U64> bits_;
   std::map<U64, Vorl::String8 const*> texts_;
+  std::size_t peers_ = 0;
   bool hasRefused_ = false;
 };
 
@@ -155,7 +158,13 @@ OtherTexts& otherTexts() {
 
 IntfId::IntfId(Vorl::String8 const& text) {
   auto const known = readKnownName(text);
-  bits_ = known ? *known : otherTexts().bitsOf(text);
+  bits_ = known ? *known : otherTexts().bitsOf(text, false);
+}
+
+IntfId IntfId::ofKnownKind(Vorl::String8 const& text) {
+  IntfId id;
+  id.bits_ = readKnownName(text).value_or(0);
+  return id;
 }
 
 Vorl::String8 IntfId::stringValue() const {
@@ -169,5 +178,12 @@ std::string_view IntfId::kind() const {
 }
 
 U32 vorlPlace(IntfId const& key) { return key.high() ? key.low() : Vorl::mixedPlace(key.low()); }
+
+Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, IntfId& value) {
+  auto const text = Vorl::nextValue<Vorl::String8>(in);
+  value = IntfId::ofKnownKind(text);
+  if (!value && !text.empty()) value.bits_ = otherTexts().bitsOf(text, true);
+  return in;
+}
 
 }  // namespace Obrit

@@ -7,14 +7,17 @@ namespace Obrit {
 /// Names an interface, in 64 bits. Every text makes an identifier and is given back unchanged.
 ///
 /// A name of a known kind, such as Ethernet3/1 or PeerPort-Channel7, fills the low half alone, on every
-/// switch in the same way. Any other text gets a pair that holds in this process only. As the peer may send
-/// such texts, there is a limit to them; what exceeds it reads as the empty identifier.
+/// switch in the same way. Any other text gets a pair that holds in this process only, and for good. So there
+/// is a limit to those that the stream brings from the peer; what exceeds it reads as the empty identifier.
 class IntfId : public Vorl::TextValue {
  public:
   constexpr IntfId() = default;
   IntfId(Vorl::String8 const& text);
   /// Takes any pair. One that stands for no text gets a text of its own.
   constexpr IntfId(U32 low, U32 high) : bits_(U64{high} << 32 | low) {}
+
+  /// Empty for a name that is of no known kind. Takes no room, whoever chose the text.
+  static IntfId ofKnownKind(Vorl::String8 const& text);
 
   Vorl::String8 stringValue() const;
   /// What a name of a known kind has before its numbers, such as "Ethernet"; empty for all others.
@@ -25,10 +28,14 @@ class IntfId : public Vorl::TextValue {
   constexpr explicit operator bool() const { return bits_ != 0; }
   auto operator<=>(IntfId const&) const = default;
 
+  friend Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, IntfId& value);
+
  private:
   U64 bits_ = 0;
 };
 
 U32 vorlPlace(IntfId const& key);
+/// As its text.
+Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, IntfId& value);
 
 }  // namespace Obrit

@@ -179,21 +179,31 @@ TEST(IntfKinds, PeerForms) {
   }
 }
 
+IntfId ofPeer(String8 const& text) {
+  String8 bytes;
+  Vorl::NboAttrLog::Out out(bytes);
+  out << text;
+  Vorl::NboAttrLog::In in(bytes);
+  IntfId id;
+  in >> id;
+  return id;
+}
+
 /// Runs in a process of its own: texts are never given up.
 int failuresWithAllTextsInUse() {
   Vorl::TraceHandle::levelIs("Obrit", 0);
   IntfId const early = String8("early");
-  for (int i = 0; i < 65536; ++i) IntfId(Vorl::format("text %d", i));
-  EXPECT_EQ(IntfId("late"), IntfId());
-  EXPECT_EQ(IntfId("early"), early);
-  EXPECT_EQ(early.stringValue(), "early");
-  EXPECT_EQ(IntfId("Ethernet4").stringValue(), "Ethernet4");
+  for (int i = 0; i < 65536; ++i) EXPECT_TRUE(ofPeer(Vorl::format("text %d", i)));
+  EXPECT_EQ(ofPeer("late"), IntfId());
+  EXPECT_EQ(ofPeer("early"), early);
+  EXPECT_EQ(ofPeer("Ethernet4").stringValue(), "Ethernet4");
+  EXPECT_EQ(IntfId("Vlan10").stringValue(), "Vlan10") << "the limit is the peer's";
   EXPECT_EQ(IntfId(IntfId(7, 9).stringValue()), IntfId(7, 9));
   return testing::Test::HasFailure();
 }
 
-TEST(IntfIdDeathTest, TextsHaveALimit) {
-  EXPECT_EXIT(std::exit(failuresWithAllTextsInUse()), testing::ExitedWithCode(0), "65536 in use");
+TEST(IntfIdDeathTest, TextsOfThePeerHaveALimit) {
+  EXPECT_EXIT(std::exit(failuresWithAllTextsInUse()), testing::ExitedWithCode(0), "65536 of the peer in use");
 }
 
 }  // namespace

@@ -130,7 +130,7 @@ struct Setter<set> {
 template <auto remove>
 constexpr auto removerCall = decltype(memberCall(remove))::template call<remove>;
 template <>
-constexpr Ptr<PtrInterface> (*removerCall<nullptr>)(PtrInterface&, In&) = nullptr;
+inline constexpr Ptr<PtrInterface> (*removerCall<nullptr>)(PtrInterface&, In&) = nullptr;
 
 template <class C, class Field>
 Plain<Field> fieldType(Field C::*);

@@ -82,10 +82,14 @@ inline void need(bool isRight, char const* what) {
   if (!isRight) throwRangeException(what);
 }
 
-/// How long the frame is that some bytes begin with; 0 while that is not known.
-std::size_t frameSize(std::string_view bytes);
-/// Reads the header of a frame and leaves its payload. What is no message raises RangeException.
-Header readHeader(std::string_view& frame);
+struct Frame {
+  Header header;
+  std::string_view payload;
+  std::size_t size = 0;
+};
+/// The frame that some bytes begin with; its size is 0 while it has not arrived whole. Bytes that begin none
+/// raise RangeException, as soon as that can be seen.
+Frame frameOf(std::string_view bytes);
 
 void writeId(Out& out, U32 entity);
 /// Raises RangeException for what can't be an entity's id.

@@ -1,6 +1,7 @@
 #include "vorl/attrlog/Receiver.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "vorl/Trace.h"
 #include "vorl/attrlog/Carrier.h"
@@ -56,31 +57,25 @@ Receiver::Receiver(Ptr<Dir> const& root, std::vector<String8> const& types) : ro
 }
 
 void Receiver::take(std::string_view bytes) {
-  auto const skipped = std::min(skipped_, bytes.size());
-  skipped_ -= skipped;
-  bytes_ += bytes.substr(skipped);
-  std::string_view rest = bytes_;
+  // What is left of before comes first. Mostly there is nothing.
+  if (!bytes_.empty()) bytes = bytes_ += bytes;
   while (!isStopped_) {
-    std::size_t const size = frameSize(rest), arrived = std::min(size, rest.size());
-    if (size > frameLimit) {
-      trace(0, "a frame of ", size, " bytes skipped");
-      skipped_ = size - arrived;
-    } else if (!size || arrived < size) {
-      break;
-    } else {
-      handle(rest.substr(0, size));
-    }
-    rest.remove_prefix(arrived);
+    auto const frame = frameOf(bytes);
+    if (!frame.size) break;
+    handle(frame);
+    bytes.remove_prefix(frame.size);
   }
-  bytes_.erase(0, bytes_.size() - rest.size());
+  bytes_.assign(bytes);
 }
 
-void Receiver::handle(std::string_view frame) {
+void Receiver::handle(Frame const& frame) {
+  auto const& [header, payload, size] = frame;
   try {
-    auto const header = readHeader(frame);
-    header.entity ? handleEntity(header, frame) : handleTree(header, frame);
+    need(!header.fixedSize || header.fixedSize == payload.size(), "another size than announced");
+    header.entity ? handleEntity(header, payload) : handleTree(header, payload);
   } catch (std::exception const& exception) {
-    trace(0, "message skipped: ", printable(exception.what()));
+    auto const reason = printable(std::string_view(exception.what()).substr(0, nameLimit));
+    if (reasons_.size() < reasonLimit && reasons_.insert(reason).second) trace(0, "skipped: ", reason);
   }
 }
 
@@ -107,7 +102,8 @@ void Receiver::mount(std::string_view payload) {
   auto const typeName = nextValue<String8>(in);
   auto const directoryName = nextValue<Name>(in);
   auto const* const type = VorlType::find(typeName);
-  need(type && type->maker && std::ranges::count(types_, typeName), "a tree of a type that is not accepted");
+  if (!type || !type->maker || !std::ranges::count(types_, typeName))
+    throwRangeException("a tree of type " + typeName + ", which is not accepted");
 
   auto const made = type->maker->make(in);
   Ptr<Entity> tree = static_cast<Entity*>(made.get());
@@ -118,8 +114,8 @@ void Receiver::mount(std::string_view payload) {
 
   auto const dir = directory(directoryName);
   auto const held = dir->entityPtr(tree->name());
-  need(!asDir(held), "a tree in the place of a directory");
-  bool const isKept = held && isAlike(*held, *tree);
+  if (asDir(held)) vacate(tree->name());
+  bool const isKept = held && !asDir(held) && isAlike(*held, *tree);
   if (isKept) tree = held;
   trees_[place] = true;
   dir->entityPtrIs(tree);
@@ -132,13 +128,23 @@ void Receiver::unmount(TreePlace const& place) {
 
 Ptr<Dir> Receiver::directory(Name const& name) {
   if (name.empty()) return root_;
-  if (!root_->entityPtr(name)) {
-    need(root_->entityPtrs() < treeLimit, "too many directories");
-    root_->entityPtrIs(dirFactory(name));
+  if (auto const held = root_->entityPtr(name)) {
+    if (auto const dir = asDir(held)) return dir;
+    vacate(name);
   }
-  auto const dir = asDir(root_->entityPtr(name));
-  need(bool(dir), "a directory in the place of a tree");
-  return dir;
+  need(root_->entityPtrs() < treeLimit, "too many directories");
+  root_->entityPtrIs(dirFactory(name));
+  return asDir(root_->entityPtr(name));
+}
+
+/// A tree or a directory that a former connection left gives way to what now has its name.
+void Receiver::vacate(Name const& name) {
+  auto const trees = trees_;
+  for (auto const& [place, isConfirmed] : trees) {
+    if (place.first != name && place != TreePlace{"", name}) continue;
+    need(!isConfirmed, "a tree and a directory of one name");
+    unmount(place);
+  }
 }
 
 // Entities
@@ -146,10 +152,18 @@ Ptr<Dir> Receiver::directory(Name const& name) {
 void Receiver::handleEntity(Header const& header, std::string_view payload) {
   auto const entity = copy(header.entity);
   need(bool(entity), "no such entity");
-  if (header.kind == Header::endOfCollections) return removeUnconfirmed(*entity);
+  if (header.kind == Header::endOfCollections) {
+    removeUnconfirmed(*entity, unconfirmedObjects_);
+    return removeUnconfirmed(*entity, unconfirmedValues_);
+  }
 
-  auto const* const attribute = entity->fwkType().attribute(std::abs(header.attribute));
-  need(attribute && attribute->carrier, "no such attribute");
+  need(header.attribute != std::numeric_limits<AttributeId>::min(), "no attribute");
+  auto const& type = entity->fwkType();
+  auto const* const attribute = type.attribute(std::abs(header.attribute));
+  if (!attribute || !attribute->carrier)
+    throwRangeException(format("%s has no attribute %d", type.qualifiedName, std::abs(header.attribute)));
+  // Values may announce objects, which are all there by now.
+  if (attribute->kind == Kind::values) removeUnconfirmed(*entity, unconfirmedObjects_);
   if (header.attribute > 0) {
     set(*entity, *attribute, header, payload);
   } else {
@@ -157,7 +171,7 @@ void Receiver::handleEntity(Header const& header, std::string_view payload) {
     In in(payload);
     attribute->carrier->remove(*entity, in);
   }
-  if (!unconfirmed_.empty()) confirm(*entity, *attribute, payload);
+  confirm(*entity, *attribute, payload);
 }
 
 void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const& header,
@@ -214,13 +228,16 @@ void Receiver::takePiece(PtrInterface& owner, Attribute const& attribute, U32 en
 }
 
 void Receiver::confirm(PtrInterface const& entity, Attribute const& attribute, std::string_view payload) {
-  auto const left = unconfirmed_.find(&entity);
-  if (left == unconfirmed_.end()) return;
+  auto& unconfirmed = attribute.isOwner() ? unconfirmedObjects_ : unconfirmedValues_;
+  if (unconfirmed.empty()) return;
+  auto const left = unconfirmed.find(&entity);
+  if (left == unconfirmed.end()) return;
   left->second.erase({attribute.id, std::string(payload.substr(0, attribute.carrier->keySize(payload)))});
 }
 
-void Receiver::removeUnconfirmed(PtrInterface& entity) {
-  auto const left = unconfirmed_.extract(&entity);
+void Receiver::removeUnconfirmed(PtrInterface& entity, Unconfirmed& unconfirmed) {
+  if (unconfirmed.empty()) return;
+  auto const left = unconfirmed.extract(&entity);
   if (!left) return;
   for (auto const& [id, key] : left.mapped()) {
     In in(key);
@@ -256,11 +273,13 @@ void Receiver::sweep() {
 
 void Receiver::follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept) {
   copies_.insert(number, entity);
-  unconfirmed_.erase(entity.get());
+  unconfirmedObjects_.erase(entity.get());
+  unconfirmedValues_.erase(entity.get());
   if (!isKept) return;
-  auto& left = unconfirmed_[entity.get()];
-  forEachEntry(*entity,
-               [&](Attribute const& attribute, std::string const& key) { left.emplace(attribute.id, key); });
+  forEachEntry(*entity, [&](Attribute const& attribute, std::string const& key) {
+    auto& unconfirmed = attribute.isOwner() ? unconfirmedObjects_ : unconfirmedValues_;
+    unconfirmed[entity.get()].emplace(attribute.id, key);
+  });
 }
 
 }  // namespace Vorl::NboAttrLog

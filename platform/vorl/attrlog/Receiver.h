@@ -13,16 +13,17 @@
 namespace Vorl::NboAttrLog {
 
 /// Builds copies of the peer's trees from what arrives over one connection, whatever that is: a message that
-/// can't be read or does not fit is traced and skipped. Nothing but the copies is ever changed.
+/// does not fit is skipped, and each reason traced once. Nothing but the copies is ever changed.
 class Receiver {
  public:
-  static constexpr std::size_t treeLimit = 256, nameLimit = 255, entityLimit = 1 << 20;
+  static constexpr std::size_t treeLimit = 256, nameLimit = 255, entityLimit = 1 << 20, reasonLimit = 100;
 
   /// Copies that the root holds from a former connection are brought up to date. The peer may announce trees
   /// of the types named.
   Receiver(Ptr<Dir> const& root, std::vector<String8> const& types);
 
-  /// Bytes as they arrive, cut anywhere.
+  /// Bytes as they arrive, cut anywhere. RangeException ends it: these are no messages, and none that follows
+  /// could be told.
   void take(std::string_view bytes);
   /// Takes nothing any more.
   void stop() { isStopped_ = true; }
@@ -32,6 +33,8 @@ class Receiver {
  private:
   /// An entry of a collection, by attribute and key.
   using Entry = std::pair<AttributeId, std::string>;
+  /// Entries that a former connection left, by the copy that has them.
+  using Unconfirmed = std::unordered_map<PtrInterface const*, std::set<Entry>>;
   /// A text that arrives in pieces.
   struct Text {
     U32 entity;
@@ -40,12 +43,13 @@ class Receiver {
     String8 arrived;
   };
 
-  void handle(std::string_view frame);
+  void handle(Frame const& frame);
 
   void handleTree(Header const& header, std::string_view payload);
   void mount(std::string_view payload);
   void unmount(TreePlace const& place);
   Ptr<Dir> directory(Name const& name);
+  void vacate(Name const& name);
 
   void handleEntity(Header const& header, std::string_view payload);
   void set(PtrInterface& owner, Attribute const& attribute, Header const& header, std::string_view payload);
@@ -53,7 +57,7 @@ class Receiver {
   void refer(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
   void takePiece(PtrInterface& owner, Attribute const& attribute, U32 entity, std::string_view payload);
   void confirm(PtrInterface const& entity, Attribute const& attribute, std::string_view payload);
-  void removeUnconfirmed(PtrInterface& entity);
+  void removeUnconfirmed(PtrInterface& entity, Unconfirmed& unconfirmed);
 
   /// Null when there is none of that number.
   Ptr<PtrInterface> copy(U32 number) const;
@@ -67,14 +71,13 @@ class Receiver {
   std::vector<String8> const types_;
   std::map<TreePlace, bool> trees_;  ///< all that are mounted, and whether this connection announced them
   Table<U32, Weak<PtrInterface>> copies_;
-  /// Entries that a former connection left, by the copy that has them.
-  std::unordered_map<PtrInterface const*, std::set<Entry>> unconfirmed_;
+  Unconfirmed unconfirmedObjects_, unconfirmedValues_;
   std::size_t sweepAt_ = 1024;  ///< number of the entity that comes after a sweep
   U32 last_ = 0;                ///< number of the latest entity
   Text text_ = {};
 
-  std::string bytes_;        ///< of a frame that has not arrived whole
-  std::size_t skipped_ = 0;  ///< still to come of one that is too long
+  std::string bytes_;          ///< of a frame that has not arrived whole
+  std::set<String8> reasons_;  ///< for which messages were skipped
   bool isComplete_ = false;
   bool isStopped_ = false;
 };

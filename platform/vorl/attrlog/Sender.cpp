@@ -20,6 +20,13 @@ int order(Attribute const* attribute) {
   return attribute->kind == Kind::values ? 1 : 2;
 }
 
+bool isFlag(Attribute const* attribute) {
+  return attribute && attribute->kind == Kind::value && attribute->value == &valueType<bool>;
+}
+bool isFalse(Entity& entity, Attribute const& attribute) {
+  return !*static_cast<bool const*>(attribute.field(entity));
+}
+
 }  // namespace
 
 /// Hears of an entity that the peer has a copy of.
@@ -84,8 +91,10 @@ bool Sender::Change::isTooEarly() const {
 }
 
 bool Sender::FullSend::isAhead(Attribute const& attribute) const {
-  bool const isBegun = !key.empty() && (*plan)[next] == &attribute;
-  return !isBegun && std::find(plan->begin() + next, plan->end(), &attribute) != plan->end();
+  auto const& [flags, members] = *plan;
+  bool const isBegun = !key.empty() && members[next] == &attribute;
+  return !isBegun &&
+         std::find(members.begin() + std::max(next, flags), members.end(), &attribute) != members.end();
 }
 
 Sender::Sender(Connection& connection, Trees const& trees) : connection_(connection), trees_(trees) {
@@ -131,7 +140,11 @@ void Sender::treeChanged(TreePlace const& place, Entity const* former) {
 }
 
 void Sender::changed(Adapter& adapter, Attribute const& attribute, void const* key) {
-  if (!adapter.isPublished() || (adapter.fullSend && adapter.fullSend->isAhead(attribute))) return;
+  if (!adapter.isPublished()) return;
+  // While it waits, the peer has it as false.
+  bool const isTakenBack = isFlag(&attribute) && isFalse(*adapter.entity, attribute);
+  if (isTakenBack && !places_.contains({&adapter, &attribute, {}})) return write(adapter, attribute, {});
+  if (adapter.fullSend && adapter.fullSend->isAhead(attribute)) return;
   std::string bytes;
   if (key) {
     Out out(bytes);
@@ -162,7 +175,7 @@ bool Sender::step() {
   auto& fullSend = fullSends_.back();
   if (!fullSend.changes.empty()) return nextChange(fullSend), true;
   if (!fullSend.adapter) return false;
-  if (fullSend.adapter->isPublished() && fullSend.next < fullSend.plan->size())
+  if (fullSend.adapter->isPublished() && fullSend.next < fullSend.plan->members.size())
     return nextMember(fullSend), true;
   fullSend.adapter->fullSend = nullptr;
   fullSends_.pop_back();
@@ -186,10 +199,15 @@ void Sender::nextChange(FullSend& fullSend) {
 
 void Sender::nextMember(FullSend& fullSend) {
   auto& adapter = *fullSend.adapter;
-  auto const* const attribute = (*fullSend.plan)[fullSend.next];
+  auto const& [flags, members] = *fullSend.plan;
+  auto const* const attribute = members[fullSend.next];
   if (!attribute) {
     ++fullSend.next;
     return write({adapter.number, 0, 0, Header::endOfCollections}, [](Out&) {});
+  }
+  if (isFlag(attribute)) {
+    bool const isEarly = fullSend.next++ < flags;
+    return isEarly == isFalse(*adapter.entity, *attribute) ? write(adapter, *attribute, {}) : void();
   }
   auto const next = attribute->carrier->next;
   if (next && next(attribute->field(*adapter.entity), fullSend.key)) {
@@ -297,15 +315,19 @@ U32 Sender::follow(Entity& entity, Ptr<Adapter> const& above) {
 
 Sender::Plan const& Sender::planOf(VorlType const& type) {
   auto const [found, isNew] = plans_.try_emplace(&type);
-  auto& plan = found->second;
-  if (!isNew) return plan;
+  auto& [flags, members] = found->second;
+  if (!isNew) return found->second;
   type.forEachAttribute([&](Attribute const& attribute) {
-    if (attribute.carrier) plan.push_back(&attribute);
+    if (attribute.carrier) members.push_back(&attribute);
   });
-  std::ranges::stable_sort(plan, {}, order);
-  auto const values = std::ranges::find(plan, 2, order);
-  if (values != plan.begin()) plan.insert(values, nullptr);
-  return plan;
+  std::ranges::stable_sort(members, {}, order);
+  auto const values = std::ranges::find(members, 2, order);
+  if (values != members.begin()) members.insert(values, nullptr);
+  std::vector<Attribute const*> early;
+  std::ranges::copy_if(members, std::back_inserter(early), isFlag);
+  flags = early.size();
+  members.insert(members.begin(), early.begin(), early.end());
+  return found->second;
 }
 
 }  // namespace Vorl::NboAttrLog

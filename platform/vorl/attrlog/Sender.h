@@ -18,7 +18,7 @@ namespace Vorl::NboAttrLog {
 ///
 /// A change is written at once. When something waits already, it waits too, behind all that does, once, and
 /// goes out with the value that it then has. Values of an entity tell of what stands below it: they never
-/// overtake it.
+/// overtake it. But a flag that is taken back vouches for nothing any more: it goes ahead of all that waits.
 class Sender {
  public:
   /// No more is held for the connection.
@@ -53,7 +53,10 @@ class Sender {
   };
   using Changes = std::list<Change>;
   /// The order in which an entity's members are sent. Null stands for the end of the collections.
-  using Plan = std::vector<Attribute const*>;
+  struct Plan {
+    std::size_t flags = 0;  ///< stand at the front for those that are false, and again among the values
+    std::vector<Attribute const*> members = {};
+  };
   /// An entity that is being sent whole. What changes below it meanwhile is written before it goes on.
   struct FullSend {
     Ptr<Adapter> adapter;

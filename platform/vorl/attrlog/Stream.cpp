@@ -1,11 +1,14 @@
 #include "vorl/attrlog/Stream.h"
 
 #include "Vorl/NboAttrLog/SocketOutSm.h"
+#include "vorl/Trace.h"
 #include "vorl/Type.h"
 #include "vorl/attrlog/Receiver.h"
 #include "vorl/attrlog/Sender.h"
 
 namespace Vorl::NboAttrLog {
+
+static TraceHandle trace("NboAttrLog");
 
 /// All that lasts no longer than its connection.
 struct Stream::Session {
@@ -50,7 +53,9 @@ void Stream::connectionDel() {
   if (!session_) return;
   auto const ended = std::exchange(session_, {});
   ended->receiver.stop();
-  outManagerSm_->socketOutSmIs(ended->connection->name())->socketIdIs(-1);
+  auto const name = ended->connection->name();
+  outManagerSm_->socketOutSmIs(name)->socketIdIs(-1);
+  outManagerSm_->socketOutSmDel(name);
 }
 
 S32 Stream::socketId() const { return session_ ? session_->connection->socketId() : -1; }
@@ -65,14 +70,20 @@ void Stream::run() {
   auto& connection = *session->connection;
   // No more than this in a turn, or a busy peer would keep the host from its other work.
   char buffer[16 * 1024];
-  for (int reads = 0; reads < 64; ++reads) {
-    auto const size = connection.receive(buffer, sizeof buffer);
-    if (!size) break;
-    session->receiver.take({buffer, size});
+  bool isReadable = true;
+  try {
+    for (int reads = 0; reads < 64; ++reads) {
+      auto const size = connection.receive(buffer, sizeof buffer);
+      if (!size) break;
+      session->receiver.take({buffer, size});
+    }
+  } catch (RangeException const& exception) {
+    trace(0, "the connection to ", connection.name(), " ends: the peer sent ", exception.what());
+    isReadable = false;
   }
   session->sender.run();
   session->isRunning = false;
-  bool const isOver = connection.isLost() || !session->sender.keepsUp();
+  bool const isOver = !isReadable || connection.isLost() || !session->sender.keepsUp();
   if (isOver && session == session_) connectionDel();
 }
 
