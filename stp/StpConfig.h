@@ -1,3 +1,4 @@
 #pragma once
 
 #include "intf/Enumerations.h"
+#include "intf/FullPass.h"

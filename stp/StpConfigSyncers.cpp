@@ -97,8 +97,7 @@ template <class... Collections, class Syncer>
 void initialize(Syncer& syncer) {
   static Vorl::String8 const title =
       Vorl::printed("void ", Syncer::vorlType.qualifiedName, "::handleInitialized()");
-  Trace::MlagAgentStp(8, title);
-  Lumlog::BlockTimerMsg const timer(title.c_str());
+  FullPass const pass(Trace::MlagAgentStp, title.c_str());
   syncer.initializedIs(true);
   (mirror<Collections>(syncer), ...);
 }

@@ -150,26 +150,27 @@ void apply(Setup const& setup, Switch& on) {
   on.local<Stp::Input::ConfigReq>()->counterUpdateRequestTimeIs(setup.of<StpSetup>().requestTime);
 }
 
+/// Changes the instances of a set, if there is one.
+template <class Call>
+void changeSet(Setup& setup, Random& random, Call const& call) {
+  auto& sets = setup.of<StpSetup>().sets;
+  if (auto const set = sets.find(random.oneOf(setNames)); set != sets.end()) call(set->second);
+}
+
 using Change = void (*)(Setup&, Random&);
 std::vector<Change> const changes = {
     [](Setup& setup, Random& random) {
       String8 const name = random.byChance() ? random.oneOf(portNames) : random.oneOf(lagNames);
-      auto& port = setup.of<StpSetup>().ports[name];
-      port = {1 + random.below(4), random.byChance(), !random.below(4)};
+      setup.of<StpSetup>().ports[name] = {1 + random.below(4), random.byChance(), !random.below(4)};
     },
     [](Setup& setup, Random& random) { setup.of<StpSetup>().sets.erase(random.oneOf(setNames)); },
     [](Setup& setup, Random& random) { setup.of<StpSetup>().sets[random.oneOf(setNames)]["Cist"] = 0; },
     [](Setup& setup, Random& random) {
-      auto& sets = setup.of<StpSetup>().sets;
-      if (auto const set = sets.find(random.oneOf(setNames)); set != sets.end()) {
-        set->second[random.oneOf(instanceNames)] = 1 + random.below(3);
-      }
+      changeSet(setup, random,
+                [&](auto& instances) { instances[random.oneOf(instanceNames)] = 1 + random.below(3); });
     },
     [](Setup& setup, Random& random) {
-      auto& sets = setup.of<StpSetup>().sets;
-      if (auto const set = sets.find(random.oneOf(setNames)); set != sets.end()) {
-        set->second.erase(random.oneOf(instanceNames));
-      }
+      changeSet(setup, random, [&](auto& instances) { instances.erase(random.oneOf(instanceNames)); });
     },
     [](Setup& setup, Random& random) { setup.of<StpSetup>().requestTime += random.below(3); },
 };
