@@ -54,6 +54,7 @@ void $Class::vorlFollow$Name() {
   for (auto const& entry : source->${collection}Iterator()) {
     if ($source == source) $setter(entry.value);
   }
+  if (${name}_.size() == source->$count()) return;
   for (auto const& watcher : ${name}Iterator()) {
     if ($source == source && !source->$collection(watcher.key)) ${name}Del(watcher.key);
   }
@@ -106,6 +107,7 @@ void ClassWriter::each(Member const& member) {
   watcherTable(member, words);
   words["source"] = "this->" + (path.fromEntry ? "notifier" : path.names.front()) + "()";
   words["collection"] = path.names.back();
+  words["count"] = plural(path.names.back());
   members_ += filled("  void vorlFollow$Name($KeyIn key);\n  void vorlFollow$Name();\n", words);
   source_ += filled(followSource, words) + "\n";
 }
