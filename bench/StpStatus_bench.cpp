@@ -76,13 +76,16 @@ template <class From, class To>
 void copyPort(From const& from, To& to) {
 #define COPY(ATTRIBUTE) to.ATTRIBUTE##Is(decltype(to.ATTRIBUTE())(from.ATTRIBUTE()));
   COPY(state)
-  COPY(transitionsToForwardingCount) COPY(fdbFlush) COPY(portId) COPY(operIntPathCost) COPY(portPriority)
-      COPY(portTimes) COPY(msgPriority) COPY(msgTimes) COPY(designatedPriority) COPY(designatedTimes)
-          COPY(role) COPY(selectedRole) COPY(sync) COPY(synced) COPY(proposing) COPY(proposed) COPY(agree)
-              COPY(agreed) COPY(disputed) COPY(learn) COPY(forward) COPY(reRoot) COPY(reRooted) COPY(rcvdTc)
-                  COPY(tcProp) COPY(sendMaster) COPY(mastered) COPY(infoInternal) COPY(infoIs) COPY(updtInfo)
-                      COPY(selected) COPY(inconsistentUpdated) COPY(guardStatus) COPY(oldGuardStatus)
-                          COPY(bridgeAssuranceStatus) COPY(rootGuardInconsistent) COPY(loopGuardInconsistent)
+  COPY(transitionsToForwardingCount)
+  COPY(fdbFlush)
+  COPY(portId)
+  COPY(operIntPathCost) COPY(portPriority) COPY(portTimes) COPY(msgPriority) COPY(msgTimes)
+      COPY(designatedPriority) COPY(designatedTimes) COPY(role) COPY(selectedRole) COPY(sync) COPY(synced)
+          COPY(proposing) COPY(proposed) COPY(agree) COPY(agreed) COPY(disputed) COPY(learn) COPY(forward)
+              COPY(reRoot) COPY(reRooted) COPY(rcvdTc) COPY(tcProp) COPY(sendMaster) COPY(mastered)
+                  COPY(infoInternal) COPY(infoIs) COPY(updtInfo) COPY(selected) COPY(inconsistentUpdated)
+                      COPY(guardStatus) COPY(oldGuardStatus) COPY(bridgeAssuranceStatus)
+                          COPY(rootGuardInconsistent) COPY(loopGuardInconsistent)
                               COPY(bridgeAssureInconsistent) COPY(mstPvstTcAck)
 #undef COPY
 }
@@ -107,56 +110,63 @@ void copyByHand(Trees& trees) {
   forEachPort(*trees.published, *trees.copy, copy);
 }
 
-/// Times one thing that is done to trees which are made, and prepared, anew each time.
-template <class Prepare, class Work>
-void measure(benchmark::State& state, Prepare const& prepare, Work const& work) {
-  for (auto _ : state) {
-    Trees trees(state.range(0));
-    prepare(trees);
-    auto const start = std::chrono::steady_clock::now();
-    work(trees);
-    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-  }
+void countPorts(benchmark::State& state) {
   state.counters["perPort"] = benchmark::Counter(
       ports * state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
-void firstCopyByHand(benchmark::State& state) {
-  measure(
-      state, [](Trees&) {}, copyByHand);
-}
-
-void firstCopy(benchmark::State& state) {
-  measure(
-      state, [](Trees&) {}, [](Trees& trees) { trees.start(); });
-}
-
-void changeAll(Trees& trees) {
-  for (auto const& set : trees.source->stpiStatusIterator()) {
-    for (auto const& tree : set.value->mstiStatusIterator()) {
-      for (auto const& port : tree.value->mstiPortStatusIterator()) port.value->fdbFlushInc(1);
-    }
+/// Each time with trees of its own, whose making doesn't count.
+template <class Copy>
+void firstCopy(benchmark::State& state, Copy const& copy) {
+  for (auto _ : state) {
+    Trees trees(state.range(0));
+    auto const start = std::chrono::steady_clock::now();
+    copy(trees);
+    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
   }
+  countPorts(state);
 }
+BENCHMARK_CAPTURE(firstCopy, byHand, copyByHand)
+    ->Arg(8)
+    ->Arg(64)
+    ->UseManualTime()
+    ->MinTime(2)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(firstCopy, bySyncers, [](Trees& trees) { trees.start(); })
+    ->Arg(8)
+    ->Arg(64)
+    ->UseManualTime()
+    ->MinTime(2)
+    ->Unit(benchmark::kMillisecond);
 
-void oneAttributeByHand(benchmark::State& state) {
-  auto const copy = [](auto const& from, auto& to) { to.fdbFlushIs(from.fdbFlush()); };
-  measure(state, copyByHand, [&](Trees& trees) {
-    changeAll(trees);
-    forEachPort(*trees.source, *trees.published, copy);
-    forEachPort(*trees.published, *trees.copy, copy);
-  });
+/// One attribute changes in every port of the source.
+template <class Prepare, class Copy>
+void oneAttribute(benchmark::State& state, Prepare const& prepare, Copy const& copy) {
+  Trees trees(state.range(0));
+  prepare(trees);
+  for (auto _ : state) {
+    for (auto const& set : trees.source->stpiStatusIterator()) {
+      for (auto const& tree : set.value->mstiStatusIterator()) {
+        for (auto const& port : tree.value->mstiPortStatusIterator()) port.value->fdbFlushInc(1);
+      }
+    }
+    copy(trees);
+  }
+  countPorts(state);
 }
-
-void oneAttribute(benchmark::State& state) {
-  measure(
-      state, [](Trees& trees) { trees.start(); }, changeAll);
-}
-
-#define TREES Arg(8)->Arg(64)->UseManualTime()->Unit(benchmark::kMillisecond)
-BENCHMARK(firstCopyByHand)->TREES;
-BENCHMARK(firstCopy)->TREES;
-BENCHMARK(oneAttributeByHand)->TREES;
-BENCHMARK(oneAttribute)->TREES;
+BENCHMARK_CAPTURE(oneAttribute, byHand, copyByHand,
+                  [](Trees& trees) {
+                    auto const copy = [](auto const& from, auto& to) { to.fdbFlushIs(from.fdbFlush()); };
+                    forEachPort(*trees.source, *trees.published, copy);
+                    forEachPort(*trees.published, *trees.copy, copy);
+                  })
+    ->Arg(8)
+    ->Arg(64)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(
+    oneAttribute, bySyncers, [](Trees& trees) { trees.start(); }, [](Trees&) {})
+    ->Arg(8)
+    ->Arg(64)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

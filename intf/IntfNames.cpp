@@ -56,7 +56,8 @@ String8 toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus, Vo
   if (isMlagName(portName)) {
     return mlagStatus->mlagToLocal(fromMlagName(portName)).stringValue();
   }
-  return isPeerName(portName) ? fromPeerName(portName) : toPeerName(portName);
+  IntfId const port(portName), own = fromPeerName(port);
+  return (own ? own : toPeerName(port)).stringValue();
 }
 
 bool isPeerMacRoutingStatusEnabled(Vorl::Ptr<Status const> const& mlagStatus) {

@@ -42,14 +42,13 @@ void place(StpInStatusSyncer& syncer, Name const& key) {
 }  // namespace
 
 void StpInStatusSyncer::handleInitialized() {
-  char const* const pass = "void Mlag::Agent::StpInStatusSyncer::handleInitialized()";
-  Lumlog::BlockTimerMsg const timer(pass);
-  Trace::MlagAgentStp(8, pass);
+  FullPass const pass(Trace::MlagAgentStp, "void Mlag::Agent::StpInStatusSyncer::handleInitialized()");
   if (source() && stpConfig() && dest()) {
     auto const key = [&](Name const& port) { return kovraToP2pPortName(port); };
-    auto const isConfigured = [&](Name const& set, Name const& tree, Name const& port) {
-      auto const config = stpConfig()->stpiConfig(set)->mstiConfig(tree);
-      return config && (tree == cist || config->mstiPortConfig(port));
+    auto const isConfigured = [&](Name const& set, Name const& tree) {
+      return [=, config = stpConfig()->stpiConfig(set)->mstiConfig(tree)](Name const& port) {
+        return config && (tree == cist || isAt(config->mstiPortConfigIterator(port), port));
+      };
     };
     removeLeftovers(*dest(), *source(), key, isConfigured);
   }
@@ -93,16 +92,16 @@ void StpInStatusSyncer::handlePeerMonotonicOffsetValid() {
 
 /// The interface whose status the peer publishes under a key, if there is one now. A port-channel that both
 /// switches share is known by its MLAG id alone.
-IntfId StpInStatusSyncer::kovraPortName(Name const& key) {
-  IntfId const intfId = toKovraPortName(mlagStatus(), key);
-  bool const isShared = mlagStatus()->mlagState(intfId).state() == MlagState::ConfigState::both;
-  if (!intfId || isMlagName(key) != isShared) {
+Name StpInStatusSyncer::kovraPortName(Name const& key) {
+  Name const port = toKovraPortName(mlagStatus(), key);
+  bool const isShared = mlagStatus()->mlagState(port).state() == MlagState::ConfigState::both;
+  if (port.empty() || isMlagName(key) != isShared) {
     Trace::MlagAgentStp(8, "No kovraName found");
-    return {};
+    return "";
   }
-  if (isShared) Trace::MlagAgentStp(8, key, " is local intf ", intfId);
-  kovraToP2pPortNameIs(intfId.stringValue(), key);
-  return intfId;
+  if (isShared) Trace::MlagAgentStp(8, key, " is local intf ", port);
+  kovraToP2pPortNameIs(port, key);
+  return port;
 }
 
 void StpInStatusSyncer::handleMlagState(IntfId const& intfId) {
@@ -133,15 +132,15 @@ void StpInStatusSyncer::handleVlanMembershipDesired(Name const& key) {
   Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleVlanMembershipDesired(Vorl::Name)", " ",
                       key);
   if (!initialized() || !dest()) return;
-  IntfId const intfId = kovraPortName(key);
+  IntfId const intfId(kovraPortName(key));
   if (!intfId) return;
   source()->vlanMembershipDesired(key) ? dest()->vlanMembershipDesiredIs(intfId, true)
                                        : void(dest()->vlanMembershipDesiredDel(intfId));
 }
 
 bool StpInStatusSyncer::isVlanMembershipDesired(IntfId const& intfId) {
-  Name const key = kovraToP2pPortName(intfId.stringValue());
-  return source()->vlanMembershipDesired(key) && kovraPortName(key) == intfId;
+  Name const port = intfId.stringValue(), key = kovraToP2pPortName(port);
+  return source()->vlanMembershipDesired(key) && kovraPortName(key) == port;
 }
 
 // Sets of trees, and trees
@@ -179,7 +178,7 @@ void StpiPortStatus::handleInitialized() {
   traceEntry(*this, "handleInitialized");
   auto const set = owner()->dest();
   if (!set) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
-  Name const port = syncerOf(*this).kovraPortName(name()).stringValue();
+  Name const port = syncerOf(*this).kovraPortName(name());
   if (dest() && dest()->name() != port) handleDel();
   if (!port.empty()) destIs(set->stpiPortStatusIs(port, Vorl::now()));
 }
@@ -195,20 +194,20 @@ void MstiPortStatus::handleInitialized() {
   auto const tree = owner()->dest();
   if (!tree) return Trace::MlagAgentStp(8, "Destination MstiStatus does not exist yet");
   auto& syncer = syncerOf(*this);
-  Name const port = syncer.kovraPortName(name()).stringValue();
+  Name const port = syncer.kovraPortName(name());
   if (port.empty() || (dest() && dest()->name() != port)) handleDel();
   if (port.empty()) return;
 
   bool const isCist = tree->name() == cist;
   auto const setConfig = syncer.stpConfig()->stpiConfig(owner()->owner()->name());
   auto const treeConfig = setConfig->mstiConfig(tree->name());
-  auto const portConfig = treeConfig->mstiPortConfig(port);
-  char const* const missing = !setConfig                   ? "No StpiConfig yet"
-                              : isCist                     ? nullptr
-                              : !treeConfig                ? "No MstiConfig yet"
-                              : !portConfig                ? "No MstiPortConfig yet"
-                              : portConfig->enabledNonce() ? "MstiPortConfig has a nonce"
-                                                           : nullptr;
+  configIs(treeConfig->mstiPortConfig(port));
+  char const* const missing = !setConfig                 ? "No StpiConfig yet"
+                              : isCist                   ? nullptr
+                              : !treeConfig              ? "No MstiConfig yet"
+                              : !config()                ? "No MstiPortConfig yet"
+                              : config()->enabledNonce() ? "MstiPortConfig has a nonce"
+                                                         : nullptr;
   if (missing) {
     Trace::MlagAgentStp(8, missing);
     return addWaitingPort(waitingPortKey());
@@ -220,13 +219,14 @@ void MstiPortStatus::handleInitialized() {
     setConfig->stpiPortConfig(port) ? delWaitingPort(cistWaitingPortKey(port))
                                     : addWaitingPort(cistWaitingPortKey(port));
   }
-  isCist || portConfig->enabled() ? delWaitingPort(waitingPortKey()) : addWaitingPort(waitingPortKey());
+  isCist || config()->enabled() ? delWaitingPort(waitingPortKey()) : addWaitingPort(waitingPortKey());
 }
 
 void MstiPortStatus::handleDel() {
   if (syncerOf(*this).deleting()) return;
   delWaitingPort(waitingPortKey());
   if (dest()) delWaitingPort(cistWaitingPortKey(dest()->name()));
+  configIs(nullptr);
   withdraw(*this, [&](auto& holder) { holder.mstiPortStatusDel(dest()); });
 }
 
@@ -267,12 +267,6 @@ void MstiConfig::handleDel() {
   auto const tree = treeStatus(syncerOf(*this), owner()->name(), name());
   if (!tree) return;
   for (auto const& port : tree->mstiPortStatusIterator()) port.value->handleDel();
-}
-
-void MstiConfig::VorlMstiPortConfig::handleEnabled() {
-  traceEntry(*this, "handleEnabled");
-  auto const status = portStatus(syncerOf(*this), owner()->owner()->name(), owner()->name(), name());
-  if (status) status->handleInitialized();
 }
 
 }  // namespace Mlag::Agent

@@ -38,14 +38,13 @@ void withdrawPort(StpOutStatusSyncer& syncer, IntfId intfId) {
 }  // namespace
 
 void StpOutStatusSyncer::handleInitialized() {
-  char const* const pass = "void Mlag::Agent::StpOutStatusSyncer::handleInitialized()";
-  Lumlog::BlockTimerMsg const timer(pass);
-  Trace::MlagAgentStp(8, pass);
+  FullPass const pass(Trace::MlagAgentStp, "void Mlag::Agent::StpOutStatusSyncer::handleInitialized()");
   if (source() && dest()) {
     auto const localName = [&](Name const& port) {
       return isMlagName(port) ? mlagStatus()->mlagToLocal(fromMlagName(port)).stringValue() : port;
     };
-    removeLeftovers(*dest(), *source(), localName, [](auto&&...) { return true; });
+    auto const isWanted = [](auto&&...) { return [](Name const&) { return true; }; };
+    removeLeftovers(*dest(), *source(), localName, isWanted);
   }
   initializedIs(true);
   handleVlanMembershipDesired();

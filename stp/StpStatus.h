@@ -2,9 +2,9 @@
 
 #include "Trace/MlagAgentStp.h"
 #include "intf/Enumerations.h"
+#include "intf/FullPass.h"
 #include "intf/Intf.h"
 #include "intf/IntfNames.h"
-#include "vorl/Lumlog.h"
 
 // What the syncers of both directions do alike. Each is a tree of watchers of the shape of the status that it
 // follows: sets of spanning trees, which have ports and trees, which have ports of their own. Each watcher
@@ -76,6 +76,12 @@ void completeRootPort(Port& port) {
   tree->dest()->rootPortIs(port.dest());
 }
 
+/// Whether a collection has an entry, without a look at the entry itself: it is far away in a large tree.
+template <class Key>
+bool isAt(auto const& at, Key const& key) {
+  return at && at.key() == key;
+}
+
 /// Removes from a status what another one doesn't have. Ports go by another name there.
 template <class Status, class Source, class NameThere, class IsWanted>
 void removeLeftovers(Status& status, Source const& source, NameThere const& nameThere,
@@ -90,9 +96,11 @@ void removeLeftovers(Status& status, Source const& source, NameThere const& name
       status.stpiStatusDel(setName);
       continue;
     }
-    for (auto const& [port, portStatus] : set->stpiPortStatusIterator()) {
-      bool const isThere = bool(setThere->stpiPortStatus(nameThere(port)));
-      if (isLeft("StpiPortStatus", port, isThere)) set->stpiPortStatusDel(port);
+    for (auto at = set->stpiPortStatusIterator(); at; ++at) {
+      auto const there = nameThere(at.key());
+      if (isLeft("StpiPortStatus", at.key(), isAt(setThere->stpiPortStatusIterator(there), there))) {
+        set->stpiPortStatusDel(at);
+      }
     }
     for (auto const& [treeName, tree] : set->mstiStatusIterator()) {
       auto const treeThere = setThere->mstiStatus(treeName);
@@ -100,9 +108,11 @@ void removeLeftovers(Status& status, Source const& source, NameThere const& name
         set->mstiStatusDel(treeName);
         continue;
       }
-      for (auto const& [port, portStatus] : tree->mstiPortStatusIterator()) {
-        bool const isThere = treeThere->mstiPortStatus(nameThere(port)) && isWanted(setName, treeName, port);
-        if (isLeft("MstiPortStatus", port, isThere)) tree->mstiPortStatusDel(port);
+      auto const isWantedHere = isWanted(setName, treeName);
+      for (auto at = tree->mstiPortStatusIterator(); at; ++at) {
+        auto const there = nameThere(at.key());
+        bool const isThere = isAt(treeThere->mstiPortStatusIterator(there), there) && isWantedHere(at.key());
+        if (isLeft("MstiPortStatus", at.key(), isThere)) tree->mstiPortStatusDel(at);
       }
     }
   }
