@@ -11,6 +11,7 @@
 
 #include "vorl/ActivityConfig.h"
 #include "vorl/Entity.h"
+#include "vorl/ManualTime.h"
 
 namespace Mlag::Agent {
 
@@ -219,6 +220,8 @@ TEST_F(RootTest, refusesWhatDoesNotFit) {
 /// Fills, empties and wipes at random. What Root made serves as input too, also after it left. Another run:
 /// --gtest_shuffle --gtest_random_seed=N
 TEST_F(RootTest, staysWholeWhateverTheHostDoes) {
+  // Both syncers of the spanning-tree status may stand in one circle here, and tell each other the time.
+  Vorl::ManualTime const time;
   std::map<String8, std::vector<Wanted>> members;
   for (auto const& form : root->fwkType().forms) members[form.name] = wantedByMember(form.name);
   std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
