@@ -160,7 +160,7 @@ TEST_F(Snooping, aLostPeersVlansAreHeldForTheirInterval) {
 
 /// Those who stayed never miss it.
 TEST_F(Snooping, nothingIsLeftOfMembersThatWentWhileThePeerWasAway) {
-  for (IntfId const intfId : {one, other}) join(20, intfId);
+  for (IntfId const intfId : {one, other, router}) join(20, intfId);
   run();
   lose();
   run(5);
@@ -170,7 +170,9 @@ TEST_F(Snooping, nothingIsLeftOfMembersThatWentWhileThePeerWasAway) {
   in->reviewQuantumIs(0);
   auto const isWhole = [&] {
     auto const vlan = shown->vlanStatus(20);
-    return vlan->ethGroup(group)->groupIntf(one) && vlan->negStatus(address)->intfStatus(one);
+    return std::ranges::all_of(std::vector{one, router}, [&](IntfId intfId) {
+      return vlan->ethGroup(group)->groupIntf(intfId) && vlan->negStatus(address)->intfStatus(intfId);
+    });
   };
   for (int turn = 0; turn < 100; ++turn) {
     time.runUntil(time.now() + 0.1);
@@ -179,15 +181,15 @@ TEST_F(Snooping, nothingIsLeftOfMembersThatWentWhileThePeerWasAway) {
   EXPECT_EQ(Vorl::contentsOf(shown), Vorl::contentsOf(status));
 }
 
-/// With no time for more, each pass handles one entry and the next goes on behind it, whatever went
-/// meanwhile.
+/// With no time for more, each pass handles one entry. The next goes on behind it, also when what it would
+/// begin with is gone.
 TEST_F(Snooping, passesGoOnWhereTheLastOneStopped) {
-  for (int const vlanId : {1, 2, 3, 4094}) {
-    for (char const* const last : {"0", "1", "2"}) {
-      auto const vlan = status->vlanStatusIs(vlanId);
+  for (int const vlanId : {1, 2, 4094}) {
+    auto const vlan = status->vlanStatusIs(vlanId);
+    for (String8 const last : {"0", "1", "2"}) {
       for (IntfId const intfId : {one, other}) {
-        vlan->ethGroupIs(EthAddr(String8("00:00:00:00:00:0") + last))->groupIntfIs(intfId);
-        auto const intf = vlan->negStatusIs(IpAddr(String8("0.0.0.") + last))->intfStatusIs(intfId);
+        vlan->ethGroupIs(EthAddr("00:00:00:00:00:0" + last))->groupIntfIs(intfId);
+        auto const intf = vlan->negStatusIs(IpAddr("0.0.0." + last))->intfStatusIs(intfId);
         for (U32 const reporter : {0, 1}) intf->repStatusIs(IpAddr(reporter));
       }
     }
@@ -196,20 +198,24 @@ TEST_F(Snooping, passesGoOnWhereTheLastOneStopped) {
   auto const machine =
       igmpSnoopingKovraToP2pSmFactory({.igmpSnoopingStatusIn = status, .igmpSnoopingStatusOut = copy});
   machine->reviewQuantumIs(0);
-  auto const members = [&] {
-    auto const contents = Vorl::contentsOf(copy);
-    return std::ranges::count_if(contents, [](auto const& line) {
+  auto const copied = [&] {
+    return std::ranges::count_if(Vorl::contentsOf(copy), [](auto const& line) {
       return line.first.find("groupIntf[") != String8::npos || line.first.find("repStatus[") != String8::npos;
     });
   };
-  int const all = 4 * 3 * 2 * 3;
-  for (auto before = members(); members() < all - 9; before = members()) {
+  for (int turn = 0; turn < 200; ++turn) {
+    auto const before = copied();
     time.runUntil(time.now() + 0.1);
-    ASSERT_LE(members(), before + 2) << "one in the review, one in the copy of memberships";
-    ASSERT_LT(time.now(), 200);
+    EXPECT_LE(copied(), before + 2) << "one by the review, one by the copy of memberships";
+    if (turn % 8 || turn > 80) continue;
+    auto const vlan = status->vlanStatus(machine->vlanStatusBookmark());
+    vlan->ethGroupDel(machine->ethGroupBookmark());
+    auto const group = status->vlanStatus(machine->negStatusVlanStatusBookmark())
+                           ->negStatus(machine->groupMembershipStatusBookmark());
+    group->intfStatusDel(machine->intfMembershipStatusBookmark());
   }
-  run(20);
-  EXPECT_EQ(members(), all);
+  EXPECT_GT(copied(), 20);
+  EXPECT_EQ(Vorl::contentsOf(copy), Vorl::contentsOf(status));
 }
 
 }  // namespace Mlag::Agent
