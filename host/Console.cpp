@@ -8,6 +8,8 @@
 #include "Lag/EthPhyIntfLagConfig.h"
 #include "Mlag/Config.h"
 #include "Mlag/Status.h"
+#include "vorl/Contents.h"
+#include "vorl/Text.h"
 
 namespace Host {
 
@@ -21,6 +23,8 @@ bool Console::run(String8 const& line) {
     addLag(words);
   } else if (command == "show") {
     show();
+  } else if (command == "trees") {
+    trees();
   } else if (command == "peer" && words >> first) {
     peering_(first == "on");
   } else if (command == "link" && words >> first >> second) {
@@ -62,6 +66,18 @@ void Console::show() const {
          << lag << " here, " << record.peerIntfName() << " there, members";
     for (auto const& port : members(lag)) out_ << " " << port;
     out_ << "\n";
+  }
+}
+
+void Console::trees() const {
+  auto const tell = [&](char const* whose, String8 const& place, Switch::Object const& tree) {
+    for (auto const& [member, text] : Vorl::contentsOf(tree)) {
+      out_ << whose << " " << place << " " << Vorl::printable(member) << " " << Vorl::printable(text) << "\n";
+    }
+  };
+  for (auto const& [place, tree] : on_.published()) {
+    tell("own", place, tree);
+    tell("peer", place, on_.mounted(tree->fwkType().qualifiedName, place));
   }
 }
 

@@ -24,6 +24,8 @@ class Console {
   bool isMlag(Vorl::String8 const& mlag, Vorl::String8 const& state) const;
   void addLag(std::istream& arguments);
   void show() const;
+  /// All that the two switches tell each other.
+  void trees() const;
   /// The ports of a port-channel, on both switches.
   std::set<Vorl::String8> members(Obrit::IntfId lag) const;
 

@@ -12,6 +12,9 @@ namespace Host {
 
 namespace {
 
+/// Processes that are started meanwhile must not hold it open.
+constexpr int options = SOCK_NONBLOCK | SOCK_CLOEXEC;
+
 sockaddr_in loopback(U16 port) {
   sockaddr_in address = {};
   address.sin_family = AF_INET;
@@ -29,7 +32,7 @@ int needed(int result) {
 
 PeerSocket::PeerSocket(U16 port) : port_(port) {
   if (port) return;
-  listener_ = needed(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0));
+  listener_ = needed(socket(AF_INET, SOCK_STREAM | options, 0));
   sockaddr_in address = loopback(0);
   socklen_t size = sizeof address;
   needed(bind(listener_, reinterpret_cast<sockaddr*>(&address), size));
@@ -43,13 +46,13 @@ PeerSocket::~PeerSocket() {
 }
 
 std::unique_ptr<Vorl::NboAttrLog::Connection> PeerSocket::connection() const {
-  int const connected = isListening() ? accept(listener_, nullptr, nullptr) : call();
+  int const connected = isListening() ? accept4(listener_, nullptr, nullptr, options) : call();
   if (connected < 0) return {};
   return std::make_unique<Vorl::NboAttrLog::SocketConnection>(connected, "tcp:" + std::to_string(port_));
 }
 
 int PeerSocket::call() const {
-  int const calling = needed(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0));
+  int const calling = needed(socket(AF_INET, SOCK_STREAM | options, 0));
   auto const address = loopback(port_);
   bool const isReached = connect(calling, reinterpret_cast<sockaddr const*>(&address), sizeof address) == 0;
   if (isReached || errno == EINPROGRESS) return calling;

@@ -13,6 +13,7 @@
 #include <functional>
 
 #include "tests/Pair.h"
+#include "tests/Seeds.h"
 #include "vorl/Log.h"
 
 namespace Host {
@@ -56,6 +57,7 @@ class Story {
     for (int const side : {0, 1}) {
       auto& setup = pair_.setup(side);
       setup.address = addresses[side][0];
+      setup.mlagVersion = anyVersion();
       for (auto const& [subsystem, part] : parts_) {
         if (part.begin) part.begin(setup, side);
       }
@@ -76,9 +78,15 @@ class Story {
         [&] { pair_.replace(side); },
         [&] { pair_.replace(0), pair_.replace(1); },
         [&] {
+          // The switch that leads dies. When it comes back, the other one does.
+          int const leader = pair_.setup(1).address < pair_.setup(0).address;
+          pair_.setup(leader).address = addresses[leader][1];
+          pair_.replace(leader);
+          pair_.join();
+        },
+        [&] {
           setup.address = random_.oneOf(addresses[side]);
-          setup.mlagVersion =
-              Switch::newestVersion - (random_.below(3) ? 0 : random_.below(Switch::newestVersion));
+          setup.mlagVersion = anyVersion();
           alter(setup);
           pair_.replace(side);
         },
@@ -164,6 +172,10 @@ class Story {
   }
 
  private:
+  U32 anyVersion() {
+    return Switch::newestVersion - (random_.below(3) ? 0 : random_.below(Switch::newestVersion));
+  }
+
   void becomeQuiet() {
     pair_.run(quiet_);
     for (std::size_t round = 0; round < rounds_; ++round) {
@@ -228,20 +240,15 @@ class Story {
   Pair pair_;
 };
 
-U32 setting(char const* name, U32 otherwise) {
-  char const* const text = std::getenv(name);
-  return text ? std::atoi(text) : otherwise;
-}
+Seeds const seeds{.name = "PAIR", .seconds = 20, .parts = 8};
 
 }  // namespace
 
-/// Every share of the seeds is a test, so that they run side by side.
+/// Every part of the seeds is a test, so that they run side by side.
 struct RandomTest : testing::TestWithParam<U32> {
-  static constexpr U32 shares = 8;
-
   RandomTest() {
     Vorl::TraceHandle::targetIs(Pair::tell);
-    Vorl::LogHandle::targetIs(only ? Vorl::LineTarget(Pair::tell) : [](auto const&...) {});
+    Vorl::LogHandle::targetIs(seeds.only() ? Vorl::LineTarget(Pair::tell) : [](auto const&...) {});
     Switch::loadAgent();
     if (char const* const facility = std::getenv("PAIR_TRACE")) {
       EXPECT_TRUE(Vorl::TraceHandle::levelIs(facility, 9)) << "no facility " << facility;
@@ -251,14 +258,10 @@ struct RandomTest : testing::TestWithParam<U32> {
     Vorl::TraceHandle::targetIs({});
     Vorl::LogHandle::targetIs({});
   }
-
-  U32 const only = setting("PAIR_SEED", 0);
 };
 
 TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
-  U32 const last = only ? only : setting("PAIR_SEEDS", 200);
-  for (U32 seed = 1 + GetParam(); seed <= last; seed += shares) {
-    if (seed < only) continue;
+  seeds.tell(GetParam(), [](U32 seed) {
     Story story(seed);
     for (int event = 0; event < 60; ++event) {
       story.happen();
@@ -271,11 +274,11 @@ TEST_P(RandomTest, theSwitchesAgreeInTheEnd) {
                                                               {"without agents", &Story::end}};
     for (auto const& [when, end] : ends) {
       (story.*end)();
-      ASSERT_FALSE(HasFailure()) << when << ". Repeat with PAIR_SEED=" << seed;
+      ASSERT_FALSE(HasFailure()) << when;
     }
-  }
+  });
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomTest, testing::Range(0u, RandomTest::shares));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomTest, testing::Range(0u, seeds.parts));
 
 }  // namespace Host

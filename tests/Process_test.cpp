@@ -1,0 +1,317 @@
+// Two switches as they run: each is a process of its own that may be killed at any moment, and what joins
+// them stalls, breaks, and alters what it carries. Beside them run two others that get the same commands and
+// are spared all that. In the end each tells what its counterpart tells, and holds what that holds.
+//
+//   PROCESS_SECONDS=120 pair_test --gtest_filter=*Process*     tries as many seeds as fit into that time
+//   PROCESS_SEED=7 pair_test --gtest_filter=*Process*          repeats one
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <regex>
+#include <set>
+#include <span>
+#include <thread>
+
+#include "host/PeerSocket.h"
+#include "tests/Random.h"
+#include "tests/Seeds.h"
+#include "vorl/Now.h"
+
+namespace Host {
+
+namespace {
+
+using Vorl::Seconds;
+using Vorl::String8;
+
+void pause() { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
+
+/// A switch, with its operator at the console.
+class Process {
+ public:
+  /// Calls its peer at a port, or waits for the call without one.
+  explicit Process(String8 const& address, U16 peer = 0) {
+    int ends[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends)) throw std::runtime_error("no console");
+    console_ = ends[0];
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, ends[1], STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&files, ends[1], STDOUT_FILENO);
+    std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("mlag-host");
+    std::string words[] = {program, address, std::to_string(peer)};
+    char* const arguments[] = {words[0].data(), words[1].data(), words[2].data(), nullptr};
+    int const error = posix_spawn(&id_, program.c_str(), &files, nullptr, arguments, environ);
+    posix_spawn_file_actions_destroy(&files);
+    close(ends[1]);
+    if (error) throw std::runtime_error("no process");
+    timeval const patience = {60, 0};
+    setsockopt(console_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+    if (!peer) port_ = std::stoi(line());
+  }
+  Process(Process const&) = delete;
+  ~Process() {
+    kill(id_, SIGKILL);
+    waitpid(id_, nullptr, 0);
+    close(console_);
+  }
+
+  U16 port() const { return port_; }
+
+  /// The lines of the answer.
+  std::vector<String8> tell(String8 const& command) {
+    send(console_, (command + "\n").c_str(), command.size() + 1, MSG_NOSIGNAL);
+    std::vector<String8> lines;
+    for (;;) {
+      auto const next = line();
+      if (next == ".") return lines;
+      if (next == "?") throw std::runtime_error(command + " is refused");
+      lines.push_back(next);
+    }
+  }
+
+  void stop() { kill(id_, SIGSTOP); }
+  void goOn() { kill(id_, SIGCONT); }
+  /// Whether it ends as it should when its operator leaves.
+  bool end() {
+    shutdown(console_, SHUT_WR);
+    int status = -1;
+    waitpid(id_, &status, 0);
+    return status == 0;
+  }
+
+ private:
+  String8 line() {
+    auto end = read_.find('\n');
+    for (char buffer[4096]; end == String8::npos; end = read_.find('\n')) {
+      auto const size = recv(console_, buffer, sizeof buffer, 0);
+      if (size <= 0) throw std::runtime_error(size ? "a switch doesn't answer" : "a switch has died");
+      read_.append(buffer, size);
+    }
+    String8 const line = read_.substr(0, end);
+    read_.erase(0, end + 1);
+    return line;
+  }
+
+  pid_t id_ = 0;
+  int console_;
+  U16 port_ = 0;
+  String8 read_;
+};
+
+/// Joins two switches, as badly as a story wants it.
+class Cable {
+ public:
+  /// What becomes of the bytes that one side sends.
+  enum Way { carried, held, altered };
+
+  explicit Cable(Random& random) : random_(random) {}
+
+  /// Where the right switch calls, and where the left one waits.
+  U16 port() const { return right_.port(); }
+  void leftIs(U16 port) { left_.emplace(port); }
+
+  void wayIs(int side, Way way) { ways_[side] = way; }
+  void cut() {
+    for (int const side : {0, 1}) ends_[side].reset(), waiting_[side].clear();
+  }
+
+  void run(Seconds duration) {
+    for (auto const end = Vorl::now() + duration; Vorl::now() < end; pause()) {
+      if (!ends_[1]) join();
+      for (int const side : {0, 1}) carry(side);
+      if (std::ranges::any_of(ends_, [](auto const& end) { return !end || end->isLost(); })) cut();
+    }
+  }
+
+ private:
+  void join() {
+    ends_[1] = right_.connection();
+    if (ends_[1]) ends_[0] = left_->connection();
+  }
+
+  void carry(int from) {
+    if (!ends_[0] || !ends_[1] || ways_[from] == held) return;
+    auto& waiting = waiting_[from];
+    char buffer[4096];
+    while (waiting.size() < 64 * 1024) {
+      auto const size = ends_[from]->receive(buffer, sizeof buffer);
+      if (!size) break;
+      if (ways_[from] == altered) alter({buffer, size});
+      waiting.append(buffer, size);
+    }
+    waiting.erase(0, ends_[1 - from]->send(waiting));
+  }
+
+  /// Some bytes become others: now and then the frames themselves are lost, mostly what they say.
+  void alter(std::span<char> bytes) {
+    for (U32 count = 1 + random_.below(8); count; --count)
+      bytes[random_.below(bytes.size())] = random_.below(256);
+  }
+
+  Random& random_;
+  PeerSocket const right_;
+  std::optional<PeerSocket> left_;
+  std::unique_ptr<Vorl::NboAttrLog::Connection> ends_[2];
+  std::string waiting_[2];
+  Way ways_[2] = {carried, carried};
+};
+
+using Lines = std::set<String8>;
+
+/// What a switch tells its peer ("own"), and what it has of that ("peer"), without times.
+Lines trees(Process& on) {
+  static std::regex const tree("(own|peer) .*"), time(".*(monotonicStart|memberTime|counterUpdateTime) .*");
+  Lines lines;
+  for (auto const& line : on.tell("trees")) {
+    if (std::regex_match(line, tree) && !std::regex_match(line, time)) lines.insert(line);
+  }
+  return lines;
+}
+
+/// What it tells of itself alone. Which port-channels are shared is up to both.
+Lines own(Process& on) {
+  auto lines = trees(on);
+  std::erase_if(lines, [](auto const& line) {
+    return line.starts_with("peer") || line.starts_with("own MlagP2p::Lag::EthLagIntfStatusDir");
+  });
+  return lines;
+}
+
+testing::AssertionResult isSame(Lines const& found, Lines const& expected) {
+  if (found == expected) return testing::AssertionSuccess();
+  auto difference = testing::AssertionFailure();
+  for (auto const& line : found) {
+    if (!expected.contains(line)) difference << "\n  has " << line;
+  }
+  for (auto const& line : expected) {
+    if (!found.contains(line)) difference << "\n  lacks " << line;
+  }
+  return difference;
+}
+
+constexpr char const* addresses[] = {"02:00:00:00:00:01", "02:00:00:00:00:02"};
+std::vector<String8> const commands[] = {
+    {"port-channel Port-Channel1 10 Ethernet1 Ethernet2", "port-channel Port-Channel2 20 Ethernet3"},
+    {"port-channel Port-Channel7 10 Ethernet5", "port-channel Port-Channel2 30 Ethernet1 Ethernet3"}};
+
+class Story {
+ public:
+  explicit Story(U32 seed) : random_(seed), cable_(random_) {
+    spared_[0].emplace(addresses[0]);
+    spared_[1].emplace(addresses[1], spared_[0]->port());
+    for (int const side : {0, 1}) {
+      start(side);
+      configure(*spared_[side], side);
+    }
+  }
+
+  void happen() {
+    int const side = random_.below(2);
+    std::function<void()> const events[] = {
+        [&] { change(side); },
+        [&] { change(side); },
+        [&] { start(side); },
+        [&] { start(0), start(1); },
+        [&] { cable_.cut(); },
+        [&] { cable_.wayIs(side, Cable::held); },
+        [&] { cable_.wayIs(side, Cable::carried); },
+        [&] { sleep(side); },
+        [&] { alter(side); },
+    };
+    random_.oneOf(events)();
+    cable_.run(0.1 * random_.below(4));
+  }
+
+  /// Both recover by themselves once nothing disturbs them any more.
+  void settle() {
+    for (int const side : {0, 1}) cable_.wayIs(side, Cable::carried);
+    auto const end = Vorl::now() + 30;
+    for (int const side : {0, 1}) {
+      Lines found, expected;
+      do {
+        cable_.run(0.05);
+        found = trees(*sides_[side]);
+        expected = trees(*spared_[side]);
+      } while (found != expected && Vorl::now() < end);
+      EXPECT_TRUE(isSame(found, expected)) << addresses[side];
+    }
+    for (auto* const processes : {sides_, spared_}) {
+      for (int const side : {0, 1}) EXPECT_TRUE(processes[side]->end()) << addresses[side];
+    }
+  }
+
+ private:
+  void start(int side) {
+    sides_[side].reset();
+    if (side) {
+      sides_[1].emplace(addresses[1], cable_.port());
+    } else {
+      sides_[0].emplace(addresses[0]);
+      cable_.leftIs(sides_[0]->port());
+    }
+    configure(*sides_[side], side);
+  }
+
+  void configure(Process& on, int side) const {
+    for (auto const& command : commands[side]) on.tell(command);
+    for (auto const& [what, state] : changes_[side]) on.tell(what + " " + state);
+  }
+
+  void change(int side) {
+    String8 const what = "link Ethernet" + std::to_string(random_.byChance() ? 1 : side ? 5 : 2);
+    auto const& state = changes_[side][what] = random_.byChance() ? "up" : "down";
+    for (auto* const on : {&*sides_[side], &*spared_[side]}) on->tell(what + " " + state);
+  }
+
+  void sleep(int side) {
+    sides_[side]->stop();
+    cable_.run(0.1 * random_.below(10));
+    sides_[side]->goOn();
+  }
+
+  /// Whatever one switch hears, it says the same of itself.
+  void alter(int side) {
+    auto const before = own(*sides_[side]);
+    cable_.wayIs(1 - side, Cable::altered);
+    if (random_.byChance()) cable_.cut();
+    cable_.run(0.5);
+    change(1 - side);
+    cable_.run(0.2);
+    EXPECT_TRUE(isSame(own(*sides_[side]), before)) << addresses[side] << " hears nonsense";
+    cable_.wayIs(1 - side, Cable::carried);
+    cable_.cut();
+  }
+
+  Random random_;
+  Cable cable_;
+  std::optional<Process> sides_[2], spared_[2];
+  std::map<String8, String8> changes_[2];
+};
+
+Seeds const seeds{.name = "PROCESS", .seconds = 20, .parts = 2};
+
+}  // namespace
+
+struct ProcessTest : testing::TestWithParam<U32> {};
+
+TEST_P(ProcessTest, theSwitchesRecover) {
+  seeds.tell(GetParam(), [](U32 seed) {
+    Story story(seed);
+    for (int event = 0; event < 12 && !HasFailure(); ++event) story.happen();
+    story.settle();
+  });
+}
+
+INSTANTIATE_TEST_SUITE_P(Processes, ProcessTest, testing::Range(0u, seeds.parts));
+
+}  // namespace Host
