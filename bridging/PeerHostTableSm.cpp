@@ -1,0 +1,196 @@
+#include "bridging/HostPass.h"
+#include "models/LastMoveTime.h"
+
+namespace Mlag::Agent {
+
+using Bridging::EntryType;
+using Bridging::VlanId;
+using Mlag::HostEntry;
+using Mlag::HostEntryKey;
+using Obrit::IntfId;
+using Vorl::String8;
+
+namespace {
+
+/// Where one of the peer's interfaces leads here. A port-channel that both switches share leads to the
+/// neighbour as long as it is up here, whatever the peer's part of it does.
+IntfId localIntf(PeerHostTableSm& machine, String8 const& peerIntf) {
+  if (isMlagName(peerIntf)) {
+    auto const intfId = machine.agentImpl()->mlagToLocalIntf(fromMlagName(peerIntf));
+    bool const isUp = machine.mlagStatus()->intfStatus(intfId).localLinkStatus() == Interface::LinkStatus::up;
+    if (isUp) return intfId;
+    Trace::MlagHostTableSm(1, "Configuring on peer link because Mlag is not active on ", peerIntf);
+  }
+  return machine.peerLinkIntf()->intfId();
+}
+
+}  // namespace
+
+bool PeerHostTableSm::okToProcessEvents() {
+  // Alone it only takes away, for which no clock is needed.
+  bool const isReady = mlagProtoStatus()->peerMonotonicOffsetValid() || mlagStatus()->failover();
+  return isReady && initialized() && hostTable();
+}
+
+U64 PeerHostTableSm::processBacklog(Vorl::Seconds startTime) {
+  peerIntfIs({});  // it may lead elsewhere by now
+  return processHosts(*this, startTime, "MLAG_PEER_HOSTABLE_CODEF_ENTRY_PROCESSING_QUANTUM");
+}
+
+// What concerns which addresses
+
+void PeerHostTableSm::handlePeerOffsetValid() {
+  Trace::MlagHostTableSm(8, "void Mlag::Agent::PeerHostTableSm::handlePeerOffsetValid()");
+  if (!mlagProtoStatus()->peerMonotonicOffsetValid()) return;
+  initializedIs(true);
+  peerIntfHostEntryMapIs();
+  for (auto const& [intfId, status] : mlagStatus()->intfStatusIterator()) {
+    localMlagLinkStatusIs(intfId, status.localLinkStatus());
+  }
+  auto const peerMacAddr = mlagStatus()->peerMacAddr();
+  for (auto const& vlan : mlagP2pVlanStatus()->vlansWithCpuIterator()) queueHost({vlan.key, peerMacAddr});
+  queueVlan(0);
+}
+
+void PeerHostTableSm::handleHost(HostEntryKey const& key) {
+  if (!okToProcessEvents()) return;
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleHost", " address ", key.address(), " vlan ",
+                         key.vlanId());
+  queueHost(key);
+}
+
+void PeerHostTableSm::handleVlansWithCpu(VlanId const& vlan) {
+  if (!okToProcessEvents()) return;
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleVlansWithCpu", " ", vlan);
+  peerIntfIs({});
+  processHost({vlan, mlagStatus()->peerMacAddr()});
+}
+
+void PeerHostTableSm::handleVlansWithPeerLink(VlanId const& vlan) {
+  if (!okToProcessEvents()) return;
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleVlansWithPeerLink", ", vlan: ", vlan);
+  handleVlansWithCpu(vlan);
+  queueVlan(vlan);
+}
+
+void PeerHostTableSm::handleMlagIntfStatus(IntfId const& intfId) {
+  if (!okToProcessEvents()) return;
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleMlagIntfStatus", " ", intfId);
+  auto const linkStatus = mlagStatus()->intfStatus(intfId).localLinkStatus();
+  if (linkStatus == localMlagLinkStatus(intfId)) return;
+  localMlagLinkStatusIs(intfId, linkStatus);
+  doSyncMacForIntf(mlagIntfName(mlagConfig(), intfId));
+}
+
+void PeerHostTableSm::handleMlagToLocalIntf(String8 const& mlag) {
+  if (okToProcessEvents()) doSyncMacForIntf(toMlagName(mlag));
+}
+
+void PeerHostTableSm::doSyncMacForIntf(IntfId const& intfId) {
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "doSyncMacForIntf", " ", intfId);
+  auto const state = mlagStatus()->mlagState();
+  if (state != Mlag::MlagState::primary && state != Mlag::MlagState::secondary) {
+    Trace::MlagHostTableSm(2, "Ignoring Mlag interface state transition in ", state, " state ");
+    return;
+  }
+  queueIntf(intfId);
+}
+
+void PeerHostTableSm::handleFailover() {
+  Trace::MlagHostTableSm(8, "void Mlag::Agent::PeerHostTableSm::handleFailover()");
+  queueVlan(0);
+}
+
+bool PeerHostTableSm::walkTable() {
+  auto const from = walkBookmark();
+  switch (walkedTable()) {
+    case 0:
+      return walk(*this, recvP2pHostTable()->hostEntryIterator(from));
+    case 1:  // some may be of a former peer
+      return vlanInWalk(0) && walk(*this, hostTable()->hostEntryIterator(from));
+    default:
+      return false;
+  }
+}
+
+// The decision
+
+void PeerHostTableSm::processHost(HostEntryKey const& key) {
+  bool const isReachable = !mlagStatus()->failover() && hasPeerLink(vlanStatus(), key.vlanId());
+  bool const isPeer = key.address() == mlagStatus()->peerMacAddr();
+  if (isReachable && isPeer && mlagP2pVlanStatus()->vlansWithCpu(key.vlanId())) {
+    return ownAddressIs(*hostTable(), key, peerLinkIntf()->intfId().stringValue(), EntryType::peerConfigured);
+  }
+  auto const entry = recvP2pHostTable()->hostEntry(key);
+  if (entry == HostEntry()) return processDoDelHostEntry(key);
+  if (virtualMacTable()->virtualMacEntry(key)) {
+    Trace::MlagHostTableSm(8, "Ignore ", key, " from peer since I am the owner of this virtual mac");
+    return processDoDelHostEntry(key);
+  }
+  if (isReachable) return processDoAddHostEntry(entry);
+  // What leads to a neighbour goes on doing so, unless the peer has the address elsewhere by now.
+  auto const former = hostTableColl(key);
+  bool const hasMoved = former && former != IntfId(entry.intf());
+  bool const isOnPeerLink = hostTable()->hostEntry(key).intf() == peerLinkIntf()->intfId().stringValue();
+  if (hasMoved || isOnPeerLink) processDoDelHostEntry(key);
+}
+
+void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
+  auto const key = entry.key();
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::processDoAddHostEntry", " address ", key.address(), " vlan ",
+                         key.vlanId());
+  auto const type = typeFromPeer(entry.entryType());
+  if (!type) {
+    Trace::MlagHostTableSm(1, "Ignoring ", entry, " since no switch publishes its type");
+    return;
+  }
+  Trace::MlagHostTableSm(1, "Entry type ", *type, " ", key);
+  bool const isTunnelled = isRemote(entry.entryType());
+  auto const name = isTunnelled ? getVxlanIntf(entry.intf()) : entry.intf();
+  if (name != peerIntf().name()) peerIntfIs({name, name, localIntf(*this, name).stringValue()});
+  auto const intf = peerIntf();
+  if (!intf.intfId()) {
+    Trace::MlagHostTableSm(1, "Ignoring ", entry, " since conversion of ", name, " to Obrit::IntfId failed.");
+    if (isTunnelled) processDoDelHostEntry(key);
+    return;
+  }
+  // A tunnel is the same on both switches.
+  hostIntfIs(key, isTunnelled ? IntfId() : intf.intfId());
+  updateHostTable(entry, isTunnelled ? entry.intf() : intf.localName(), *type);
+}
+
+void PeerHostTableSm::processDoDelHostEntry(HostEntryKey const& key) {
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::processDoDelHostEntry", " ", key);
+  hostIntfIs(key, {});
+  hostTable()->hostEntryDel(key);
+}
+
+void PeerHostTableSm::updateHostTable(HostEntry const& entry, String8 const& intf, EntryType type) {
+  auto const trace = [](auto const&... parts) {
+    Trace::MlagHostTableSm(1, "PeerHostTableSm::updateHostTable", parts...);
+  };
+  auto const key = entry.key();
+  auto const protocol = mlagProtoStatus();
+  auto const lastMoveTime =
+      calcLastMoveTimeFromPeer(entry, fdbStatus(status(), key), sentP2pHostTable()->hostEntry(key),
+                               protocol->adjHostLastMoved(), protocol->peerMonotonicOffset());
+  auto const held = hostTable()->hostEntry(key);
+  U32 moves = entry.moves();
+  // An old peer doesn't count them.
+  if (moves) {
+    trace(" using moves from p2pHostEntry ", moves);
+  } else if (held == HostEntry()) {
+    moves = 1;
+    trace(" old peer - setting moves=1");
+  } else if (!isConfigured(type) && lastMoveTime != held.lastMoveTime()) {
+    moves = held.moves() + 1;
+    trace(" incremented moves from mlagHostEntry ", moves, " peer lastMoveTime ", lastMoveTime,
+          " our lastMoveTime ", held.lastMoveTime());
+  } else {
+    moves = held.moves();
+    trace(" using moves from mlagHostEntry ", moves);
+  }
+  hostTable()->hostEntryIs(key, {key, intf, moves, lastMoveTime, type});
+}
+
+}  // namespace Mlag::Agent
