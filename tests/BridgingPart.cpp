@@ -15,9 +15,23 @@
 #include "Mlag/VirtualMacConfigDir.h"
 #include "MlagP2p/EthIntfStatus.h"
 #include "MlagP2p/EthIntfStatusDir.h"
+#include "tests/Bridge.h"
 #include "tests/Part.h"
 
 namespace Host {
+
+bool isMember(Setup const& setup, U16 vlan, Vorl::String8 const& name) {
+  auto const& vlans = setup.of<Bridge>().vlans;
+  auto const members = vlans.find(vlan);
+  return members != vlans.end() && members->second.contains(name);
+}
+
+bool isVirtual(Setup const& setup, U16 vlan) {
+  return std::ranges::any_of(setup.of<Bridge>().virtualMacs, [=](auto const& protocol) {
+    auto const entry = protocol.second.find(vlan);
+    return entry != protocol.second.end() && entry->second;
+  });
+}
 
 namespace {
 
@@ -27,20 +41,11 @@ using Obrit::IntfId;
 using Vorl::Contents;
 using Vorl::String8;
 
-struct Bridge {
-  std::map<String8, U32> switchports{};  ///< each number is another configuration
-  std::map<U16, std::map<String8, bool>> vlans{};
-  std::map<String8, std::map<U16, bool>> virtualMacs{};  ///< by protocol and VLAN
-};
-
-String8 const cpu = "Cpu", peerLink = "Port-Channel1000";
 /// One has no interface.
 String8 const switchportNames[] = {"Ethernet1",     "Ethernet2",     "Ethernet3", "Ethernet9",
                                    "Port-Channel1", "Port-Channel2", peerLink};
-constexpr U16 vlans[] = {1, 20, 4094};
 String8 const vlanMembers[] = {cpu, peerLink, "Ethernet1"};
 String8 const protocols[] = {"varp", "vrrp"};
-constexpr char const* virtualMac = "00:00:5e:00:01:01";
 /// The peer has no name for it.
 String8 const testIntf = "Test1";
 
@@ -301,12 +306,6 @@ Contents peerSwitchports(Setup const& mine, Setup const& peers) {
 }
 
 // VLANs and virtual MAC addresses
-
-bool isMember(Setup const& mine, U16 vlan, String8 const& name) {
-  auto const& vlans = mine.of<Bridge>().vlans;
-  auto const members = vlans.find(vlan);
-  return members != vlans.end() && members->second.contains(name);
-}
 
 Contents vlanStatus(Setup const& mine, Setup const&) {
   Contents contents;

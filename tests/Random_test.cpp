@@ -117,6 +117,7 @@ class Story {
   }
 
   void joinAnew() {
+    for (int const side : {0, 1}) correct(side, pair_.setup(1 - side));
     pair_.join();
     compare();
   }

@@ -1,0 +1,257 @@
+// Where MAC addresses are: each switch sees some itself and hears of the others from its peer.
+
+#include <algorithm>
+#include <cmath>
+
+#include "Brel/Bridging/Status.h"
+#include "Bridging/Config.h"
+#include "Mlag/HostTable.h"
+#include "MlagP2p/HostTable.h"
+#include "models/Fdb.h"
+#include "tests/Bridge.h"
+#include "tests/Part.h"
+#include "vorl/Now.h"
+
+namespace Host {
+
+namespace {
+
+using Brel::Bridging::BrelFdbStatus;
+using Bridging::EntryType;
+using Mlag::entryKey;
+using Mlag::fdbKey;
+using Mlag::HostEntry;
+using Mlag::HostEntryKey;
+using Obrit::EthAddr;
+using Obrit::IntfId;
+using Vorl::Contents;
+using Vorl::Generic;
+using Vorl::Ptr;
+using Vorl::String8;
+
+/// Where a switch sees an address.
+struct Place {
+  String8 intf;
+  bool isConfigured = false;
+  U32 moves = 1;
+  Vorl::Seconds time = 0;
+};
+
+struct Addresses {
+  std::map<std::pair<U16, String8>, Place> places{};
+};
+
+/// Stands for the switch's own address.
+String8 const ownAddress = "own";
+String8 const addresses[] = {"02:00:00:00:01:01", "02:00:00:00:01:02", "02:00:00:00:01:03", virtualMac,
+                             ownAddress};
+constexpr U16 hostVlans[] = {1, 20, 4094, 4095};
+/// The peer's model has no room for it.
+String8 const strangeIntf = "Some-Interface";
+String8 const hostIntfs[] = {"Ethernet1",     "Port-Channel1", "Port-Channel2",
+                             "Port-Channel3", peerLink,        strangeIntf};
+
+HostEntryKey keyOf(Setup const& setup, std::pair<U16, String8> const& place) {
+  return {place.first, EthAddr(place.second == ownAddress ? setup.address : place.second)};
+}
+
+// What the switch's other agents write
+
+void apply(Setup const& setup, Switch& on) {
+  on.local<Bridging::Config>()->bridgeMacAddrIs(EthAddr(setup.address));
+}
+
+/// What the switch sees itself holds until the peer has seen the address later, or was told where it is.
+BrelFdbStatus merged(Place const* own, HostEntry const& theirs, HostEntryKey const& key) {
+  bool const isKnownThere = theirs != HostEntry();
+  bool const isOwn =
+      own && (own->isConfigured || !isKnownThere ||
+              (theirs.entryType() == EntryType::peerLearned && theirs.lastMoveTime() <= own->time));
+  if (isOwn) {
+    return {fdbKey(key), own->intf, own->moves, own->time,
+            own->isConfigured ? EntryType::configured : EntryType::learned};
+  }
+  if (!isKnownThere) return {};
+  return {fdbKey(key), theirs.intf(), theirs.moves(), theirs.lastMoveTime(), theirs.entryType()};
+}
+
+/// The bridging agent keeps the forwarding database.
+Part::Agent bridgingAgent(Switch& on) {
+  return [fdb = on.local<Brel::Bridging::Status>(), theirs = on.local<Mlag::HostTable>()](Setup const& mine,
+                                                                                          Setup const&) {
+    std::map<HostEntryKey, Place const*> wanted;
+    for (auto const& [hostKey, entry] : fdb->brelFdbStatusIterator()) {
+      wanted[entryKey(hostKey)];
+    }
+    for (auto const& [key, entry] : theirs->hostEntryIterator()) wanted[key];
+    for (auto const& [at, place] : mine.of<Addresses>().places) wanted[keyOf(mine, at)] = &place;
+    for (auto const& [key, place] : wanted) {
+      auto const entry = merged(place, theirs->hostEntry(key), key);
+      bool const isThere = entry != BrelFdbStatus();
+      isThere ? fdb->brelFdbStatusIs(fdbKey(key), entry) : void(fdb->brelFdbStatusDel(fdbKey(key)));
+    }
+  };
+}
+
+void joinVlans(Setup& setup) {
+  for (U16 const vlan : vlans) setup.of<Bridge>().vlans[vlan][peerLink];
+}
+
+void begin(Setup& setup, int side) {
+  joinVlans(setup);
+  for (int at = 0; at < 3; ++at) setup.of<Addresses>().places[{vlans[at], addresses[side]}] = {lagNames[at]};
+}
+
+void move(Setup& setup, Random& random, bool isConfigured) {
+  auto& place = setup.of<Addresses>().places[{random.oneOf(hostVlans), random.oneOf(addresses)}];
+  place = {random.oneOf(hostIntfs), isConfigured, place.moves + 1, Vorl::now()};
+}
+
+using Change = void (*)(Setup&, Random&);
+std::vector<Change> const changes = {
+    [](Setup& setup, Random&) { joinVlans(setup); },
+    [](Setup& setup, Random& random) { move(setup, random, false); },
+    [](Setup& setup, Random& random) { move(setup, random, false); },
+    [](Setup& setup, Random& random) { move(setup, random, true); },
+    [](Setup& setup, Random& random) {
+      for (U16 const vlan : hostVlans) {
+        setup.of<Addresses>().places[{vlan, random.oneOf(addresses)}] = {random.oneOf(hostIntfs), false, 1,
+                                                                         Vorl::now()};
+      }
+    },
+    [](Setup& setup, Random& random) {
+      setup.of<Addresses>().places.erase({random.oneOf(hostVlans), random.oneOf(addresses)});
+    },
+    [](Setup& setup, Random& random) {
+      String8 const intf = random.oneOf(hostIntfs);
+      std::erase_if(setup.of<Addresses>().places,
+                    [&](auto const& place) { return place.second.intf == intf; });
+    },
+};
+
+/// A host is in one place, and not where the other switch was told that it isn't.
+void correct(Setup& mine, Setup const& peers, Random&) {
+  std::erase_if(mine.of<Addresses>().places, [&](auto const& place) {
+    auto const& [vlan, address] = place.first;
+    bool const isKnownThere = peers.of<Addresses>().places.contains(place.first) ||
+                              (address == virtualMac && isVirtual(peers, vlan));
+    return !place.second.isConfigured && isKnownThere;
+  });
+}
+
+// What must come of it
+
+using Table = std::map<HostEntryKey, HostEntry>;
+
+/// With what can be compared: times to the millisecond, and neither times nor moves of the switches' own
+/// addresses.
+Ptr<Mlag::HostTable> comparable(Mlag::HostTable const& table) {
+  auto const copy = Mlag::hostTableFactory("");
+  for (auto [key, entry] : table.hostEntryIterator()) {
+    auto const address = key.address().stringValue();
+    bool const isOfSwitch = address == virtualMac || address.starts_with("02:00:00:00:00:");
+    if (isOfSwitch) entry.movesIs(0);
+    entry.lastMoveTimeIs(isOfSwitch ? 0 : std::round(entry.lastMoveTime() * 1000) / 1000);
+    copy->hostEntryIs(key, entry);
+  }
+  return copy;
+}
+
+Contents contentsOf(Table const& entries) {
+  auto const table = Mlag::hostTableFactory("");
+  for (auto const& [key, entry] : entries) table->hostEntryIs(key, entry);
+  return Vorl::contentsOf(comparable(*table));
+}
+
+bool hasLink(Setup const& setup, U16 vlan) { return isMember(setup, vlan, peerLink); }
+
+bool isOwnVirtual(Setup const& setup, HostEntryKey const& key) {
+  return key.address() == EthAddr(virtualMac) && isVirtual(setup, key.vlanId());
+}
+
+Table published(Setup const& from) {
+  Table table;
+  for (auto const& [at, place] : from.of<Addresses>().places) {
+    auto const key = keyOf(from, at);
+    auto const lag = from.lags.find(place.intf);
+    String8 const mlag = lag == from.lags.end() ? "" : lag->second.mlag;
+    bool const isHeldBack = key.vlanId() > 4094 || at.second == ownAddress || isOwnVirtual(from, key) ||
+                            place.intf == peerLink || place.intf == strangeIntf ||
+                            (mlag.empty() && !hasLink(from, key.vlanId()));
+    if (isHeldBack) continue;
+    table[key] = {key, mlag.empty() ? place.intf : String8("Mlag" + mlag), place.moves, place.time,
+                  place.isConfigured ? EntryType::configured : EntryType::learned};
+  }
+  for (U16 const vlan : vlans) {
+    HostEntryKey const key(vlan, EthAddr(virtualMac));
+    if (isVirtual(from, vlan) && hasLink(from, vlan)) table[key] = {key, cpu, 0, 0, EntryType::configured};
+  }
+  return table;
+}
+
+Table installed(Setup const& mine, Setup const& peers) {
+  Table table;
+  for (auto const& [key, entry] : published(peers)) {
+    if (!hasLink(mine, key.vlanId()) || isOwnVirtual(mine, key)) continue;
+    String8 const lag = entry.intf().starts_with("Mlag") ? mine.lagOf(entry.intf().substr(4)) : "";
+    bool const leadsToNeighbour = !lag.empty() && mine.isUp(lag);
+    bool const isLearned = entry.entryType() == EntryType::learned;
+    table[key] = {key, leadsToNeighbour ? lag : peerLink, entry.moves(), entry.lastMoveTime(),
+                  isLearned ? EntryType::peerLearned : EntryType::peerConfigured};
+  }
+  for (U16 const vlan : vlans) {
+    HostEntryKey const key(vlan, EthAddr(peers.address));
+    bool const isReachable = isMember(peers, vlan, cpu) && hasLink(peers, vlan) && hasLink(mine, vlan);
+    if (isReachable) table[key] = {key, peerLink, 0, 0, EntryType::peerConfigured};
+  }
+  return table;
+}
+
+Contents publishedHosts(Setup const& mine, Setup const&) { return contentsOf(published(mine)); }
+
+/// Without the peer, what led to a neighbour goes on doing so. A virtual MAC address that comes and goes
+/// meanwhile may have taken its entry along.
+Contents hosts(Setup const& mine, Setup const& peers) {
+  if (!peers.isAway) return contentsOf(installed(mine, peers));
+  auto table = installed(*peers.left, peers);
+  std::erase_if(table, [](auto const& line) {
+    return line.second.intf() == peerLink || line.first.address() == EthAddr(virtualMac);
+  });
+  return contentsOf(table);
+}
+
+/// An entry that led to a neighbour may have stayed in a VLAN that the peer link left.
+void trimHosts(Contents& found, Setup const& mine, Setup const& peers) {
+  auto const& then = peers.isAway ? *peers.left : mine;
+  auto table = published(peers);
+  std::erase_if(table, [&](auto const& line) {
+    bool const mayBeGone = peers.isAway && line.first.address() == EthAddr(virtualMac);
+    return hasLink(then, line.first.vlanId()) && !mayBeGone;
+  });
+  for (auto const& [place, text] : contentsOf(table)) {
+    auto const line = found.find(place);
+    if (line != found.end() && line->second.find(peerLink) == String8::npos) found.erase(line);
+  }
+}
+
+Part const part = {
+    .begin = begin,
+    .apply = apply,
+    .changes = changes,
+    .correct = correct,
+    .agent = bridgingAgent,
+    .expected =
+        {
+            {Source("published hosts",
+                    [](Switch& on) { return Generic(comparable(*on.published<MlagP2p::HostTable>())); }),
+             publishedHosts},
+            {Source("hosts", [](Switch& on) { return Generic(comparable(*on.local<Mlag::HostTable>())); }),
+             hosts, trimHosts},
+        },
+};
+
+Share<Part> const share(Subsystem::hostTable, part);
+
+}  // namespace
+
+}  // namespace Host
