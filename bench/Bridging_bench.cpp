@@ -1,13 +1,8 @@
 // What it costs when every VLAN or interface changes at once, and when the peer with all its interfaces
 // comes. The longest turn is the longest time in which a switch gets to nothing else.
 
-#include <benchmark/benchmark.h>
-
+#include "bench/Switches.h"
 #include "bridging/VlanStatus.model.h"
-#include "host/Switch.h"
-#include "vorl/ActivityConfig.h"
-#include "vorl/Log.h"
-#include "vorl/Now.h"
 #include "vorl/attrlog/MemoryLink.h"
 
 namespace {
@@ -17,21 +12,6 @@ using Vorl::String8;
 
 IntfId port(int number) { return String8("Ethernet" + std::to_string(number)); }
 IntfId lag(int number) { return String8("Port-Channel" + std::to_string(number)); }
-
-struct Turns {
-  template <class Turn>
-  void take(Turn const& turn) {
-    auto const start = Vorl::now();
-    turn();
-    longest = std::max(longest, Vorl::now() - start);
-  }
-  void report(benchmark::State& state) const {
-    state.counters["longestTurn"] = longest;
-    state.counters["each"] = benchmark::Counter(
-        state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-  }
-  Vorl::Seconds longest = 0;
-};
 
 /// The peer link leaves all VLANs, or joins them.
 void everyVlanChanges(benchmark::State& state) {
@@ -60,16 +40,10 @@ void everyVlanChanges(benchmark::State& state) {
 BENCHMARK(everyVlanChanges)->Arg(1000)->Arg(4094)->Unit(benchmark::kMillisecond);
 
 /// Two switches whose ports are, by fours, members of port-channels that they share.
-class Switches {
- public:
-  explicit Switches(int ports) {
-    Vorl::LogHandle::targetIs([](auto const&...) {});
-    Host::Switch::loadAgent();
-    for (auto& [activities, on] : sides_) {
-      Vorl::activityManagerIs(activities);
-      on = std::make_unique<Host::Switch>(
-          Obrit::EthAddr(&on == &sides_[0].on ? "02:00:00:00:00:01" : "02:00:00:00:00:02"));
-      auto& interfaces = on->interfaces();
+struct CabledSwitches : Switches {
+  explicit CabledSwitches(int ports) {
+    for (int const side : {0, 1}) {
+      auto& interfaces = (*this)[side].interfaces();
       for (int number = 0; number < ports; ++number) {
         int const mlag = number / 4;
         if (number % 4 == 0) {
@@ -81,64 +55,34 @@ class Switches {
       }
     }
     run();
-    turns_ = {};
-  }
-  ~Switches() {
-    for (auto& [activities, on] : sides_) {
-      Vorl::activityManagerIs(activities);
-      on = nullptr;
-    }
-    Vorl::activityManagerIs(nullptr);
+    turns = {};
   }
 
   void join() {
-    for (int const side : {0, 1}) {
-      Vorl::activityManagerIs(sides_[side].activities);
-      sides_[side].on->connectionIs(link_.end(side));
-    }
+    for (int const side : {0, 1}) (*this)[side].connectionIs(link.end(side));
     run();
   }
   void linksAre(int ports, bool areUp) {
-    Vorl::activityManagerIs(sides_[0].activities);
-    for (int number = 0; number < ports; ++number) sides_[0].on->interfaces().linkIs(port(number), areUp);
+    auto& interfaces = (*this)[0].interfaces();
+    for (int number = 0; number < ports; ++number) interfaces.linkIs(port(number), areUp);
     run();
   }
-  Turns& turns() { return turns_; }
-
- private:
-  struct Side {
-    Vorl::Ptr<Vorl::ActivityConfig> activities = Vorl::create<Vorl::ActivityConfig>();
-    std::unique_ptr<Host::Switch> on;
-  };
-
   /// Until nothing moves any more.
   void run() {
-    for (bool isBusy = true; isBusy;) {
-      isBusy = false;
-      for (auto& [activities, on] : sides_) {
-        Vorl::activityManagerIs(activities);
-        turns_.take([&] {
-          activities->run();
-          on->run();
-        });
-        isBusy = isBusy || activities->timeNext() <= Vorl::now();
-      }
-      isBusy = isBusy || !link_.isIdle();
+    while (takeTurns() || !link.isIdle()) {
     }
   }
 
-  Vorl::NboAttrLog::MemoryLink link_;
-  Side sides_[2];
-  Turns turns_;
+  Vorl::NboAttrLog::MemoryLink link;
 };
 
 void everyInterfaceChanges(benchmark::State& state) {
-  Switches switches(state.range(0));
+  CabledSwitches switches(state.range(0));
   switches.join();
-  switches.turns() = {};
+  switches.turns = {};
   bool areUp = false;
   for (auto _ : state) switches.linksAre(state.range(0), areUp = !areUp);
-  switches.turns().report(state);
+  switches.turns.report(state);
 }
 BENCHMARK(everyInterfaceChanges)->Arg(1000)->Arg(4000)->Arg(16000)->Unit(benchmark::kMillisecond);
 
@@ -146,11 +90,11 @@ void everyInterfaceComes(benchmark::State& state) {
   Turns longest;
   for (auto _ : state) {
     state.PauseTiming();
-    auto switches = std::make_unique<Switches>(state.range(0));
+    auto switches = std::make_unique<CabledSwitches>(state.range(0));
     state.ResumeTiming();
     switches->join();
     state.PauseTiming();
-    longest.longest = std::max(longest.longest, switches->turns().longest);
+    longest.longest = std::max(longest.longest, switches->turns.longest);
     switches = nullptr;
     state.ResumeTiming();
   }
