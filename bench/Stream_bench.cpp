@@ -49,7 +49,7 @@ struct Joined {
   Vorl::Ptr<Vorl::Dir> peerRoot = Vorl::dirFactory("peer");
 };
 
-/// The same bytes, in a loop that knows all that there is to know.
+/// The same bytes, written and read in place by a loop that knows all that there is to know.
 void updatesByHand(benchmark::State& state) {
   struct [[gnu::packed]] Frame {
     Front front;
@@ -61,12 +61,12 @@ void updatesByHand(benchmark::State& state) {
   };
   std::unordered_map<U32, Entity> copies;
   for (U32 id = 0; id < entities; ++id) copies[id];
-  std::string buffer;
+  std::vector<Frame> frames(updatesInATurn);
   for (auto _ : state) {
     for (int update = 0; update < updates; update += updatesInATurn) {
-      buffer.clear();
-      for (int next = update; next < update + updatesInATurn; ++next) {
-        Frame const frame = {
+      int next = update;
+      for (Frame& frame : frames) {
+        new (&frame) Frame{
             .front = {.length = inNetworkOrder(U32(sizeof(Frame) - sizeof(Front::length))),
                       .valid = inNetworkOrder(1u),
                       .entity = inNetworkOrder(U32(next % entities)),
@@ -79,11 +79,10 @@ void updatesByHand(benchmark::State& state) {
             .value = inNetworkOrder(U32(next)),
             .closing = closing,
         };
-        buffer.append(reinterpret_cast<char const*>(&frame), sizeof frame);
+        ++next;
       }
-      for (std::size_t at = 0; at < buffer.size(); at += sizeof(Frame)) {
-        Frame frame;
-        std::memcpy(&frame, buffer.data() + at, sizeof frame);
+      benchmark::DoNotOptimize(frames.data());
+      for (Frame const& frame : frames) {
         copies.find(inNetworkOrder(frame.front.entity))->second.rateLimitMaxCount =
             inNetworkOrder(frame.value);
       }

@@ -246,8 +246,8 @@ void Receiver::removeUnconfirmed(PtrInterface& entity, Unconfirmed& unconfirmed)
 }
 
 Ptr<PtrInterface> Receiver::copy(U32 number) const {
-  auto const* const found = copies_.find(number);
-  return found ? found->get() : nullptr;
+  std::size_t const page = number / pageSize;
+  return page < copies_.size() && copies_[page] ? (*copies_[page])[number % pageSize].get() : nullptr;
 }
 
 U32 Receiver::takeNumber(std::string_view& payload) {
@@ -255,24 +255,32 @@ U32 Receiver::takeNumber(std::string_view& payload) {
   In id(payload.substr(payload.size() - idSize));
   payload.remove_suffix(idSize);
   U32 const number = readId(id);
-  need(number > last_, "an id that is taken");
+  need(number > last_ && number - last_ <= gapLimit, "an id that is not the next");
   last_ = number;
   if (number >= sweepAt_) sweep();
-  need(copies_.size() < entityLimit, "too many entities");
+  need(entities_ < entityLimit, "too many entities");
   return number;
 }
 
 void Receiver::sweep() {
-  for (decltype(copies_)::Position at(copies_); at; at.advance()) {
-    if (!at.value().get()) copies_.erase(at.key());
+  entities_ = 0;
+  for (auto& page : copies_) {
+    if (!page) continue;
+    std::size_t left = 0;
+    for (auto& copy : *page) copy.get() ? void(++left) : void(copy = {});
+    if (!left) page.reset();
+    entities_ += left;
   }
   // When there may be twice as many, or as many as there can be.
-  std::size_t const size = copies_.size();
-  sweepAt_ = last_ + std::max<std::size_t>(std::min(size, entityLimit - size), 1024);
+  sweepAt_ = last_ + std::max<std::size_t>(std::min(entities_, entityLimit - entities_), 1024);
 }
 
 void Receiver::follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept) {
-  copies_.insert(number, entity);
+  copies_.resize(std::max<std::size_t>(copies_.size(), number / pageSize + 1));
+  auto& page = copies_[number / pageSize];
+  if (!page) page = std::make_unique<std::array<Weak<PtrInterface>, pageSize>>();
+  (*page)[number % pageSize] = entity;
+  ++entities_;
   unconfirmedObjects_.erase(entity.get());
   unconfirmedValues_.erase(entity.get());
   if (!isKept) return;

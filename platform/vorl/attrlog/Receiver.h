@@ -1,12 +1,13 @@
 #pragma once
 
+#include <array>
 #include <map>
+#include <memory>
 #include <set>
 #include <unordered_map>
 #include <vector>
 
 #include "Vorl/Dir.h"
-#include "vorl/Table.h"
 #include "vorl/attrlog/Message.h"
 #include "vorl/attrlog/Trees.h"
 
@@ -31,6 +32,8 @@ class Receiver {
   bool isComplete() const { return isComplete_; }
 
  private:
+  static constexpr U32 pageSize = 256, gapLimit = 64;
+
   /// An entry of a collection, by attribute and key.
   using Entry = std::pair<AttributeId, std::string>;
   /// Entries that a former connection left, by the copy that has them.
@@ -70,7 +73,9 @@ class Receiver {
   Ptr<Dir> const root_;
   std::vector<String8> const types_;
   std::map<TreePlace, bool> trees_;  ///< all that are mounted, and whether this connection announced them
-  Table<U32, Weak<PtrInterface>> copies_;
+  /// By number. A page goes when nothing on it is left.
+  std::vector<std::unique_ptr<std::array<Weak<PtrInterface>, pageSize>>> copies_;
+  std::size_t entities_ = 0;  ///< that there are at most
   Unconfirmed unconfirmedObjects_, unconfirmedValues_;
   std::size_t sweepAt_ = 1024;  ///< number of the entity that comes after a sweep
   U32 last_ = 0;                ///< number of the latest entity

@@ -20,6 +20,15 @@ int order(Attribute const* attribute) {
   return attribute->kind == Kind::values ? 1 : 2;
 }
 
+/// Its notifiees are an object's own affair, and that of what derives from it.
+struct Watched : PtrInterface {
+  template <class Call>
+  static void forEachNotifiee(PtrInterface const& object, Call const& call) {
+    void (PtrInterface::*const visit)(Call const&) const = &Watched::vorlForEachNotifiee<Call>;
+    (object.*visit)(call);
+  }
+};
+
 bool isFlag(Attribute const* attribute) {
   return attribute && attribute->kind == Kind::value && attribute->value == &valueType<bool>;
 }
@@ -44,11 +53,7 @@ class Sender::Adapter : public Entity::NotifieeConst {
     if (attribute.carrier) return sender_.changed(*this, attribute, key);
     Entity::NotifieeConst::onAttribute(attribute, key);
   }
-  void onZeroReferences() override {
-    Ptr<Adapter> const self(this);
-    sender_.adapters_.erase(entity);
-    leave();
-  }
+  void onZeroReferences() override { sender_.forget(this); }
   void leave() {
     entity = nullptr;
     notifierIs(nullptr);
@@ -74,8 +79,11 @@ class Sender::Adapter : public Entity::NotifieeConst {
     for (auto* at = above.get(); at; at = at->above.get()) at->waitingBelow += step;
   }
 
+  bool isOf(Sender const& sender) const { return &sender == &sender_; }
+
   Entity* entity;  ///< null once it is gone or withdrawn
   U32 const number;
+  std::size_t place = 0;  ///< among the adapters
   Ptr<Adapter> const above;
   FullSend* fullSend = nullptr;  ///< while it is being sent whole
   U32 waitingBelow = 0;          ///< changes of objects of its own and of all that stands below
@@ -104,7 +112,7 @@ Sender::Sender(Connection& connection, Trees const& trees) : connection_(connect
 }
 
 Sender::~Sender() {
-  for (auto const& [entity, adapter] : adapters_) adapter->leave();
+  for (auto const& adapter : adapters_) adapter->leave();
 }
 
 void Sender::run() {
@@ -124,13 +132,10 @@ bool Sender::waits() const { return text_ || fullSends_.size() > 1 || !fullSends
 
 void Sender::treeChanged(TreePlace const& place, Entity const* former) {
   std::vector<Ptr<Adapter>> gone;
-  for (auto const& [entity, adapter] : adapters_) {
+  for (auto const& adapter : adapters_) {
     if (former && adapter->isPartOf(former)) gone.push_back(adapter);
   }
-  for (auto const& adapter : gone) {
-    adapters_.erase(adapter->entity);
-    adapter->leave();
-  }
+  for (auto const& adapter : gone) forget(adapter);
   std::string key;
   Out out(key);
   out << place.first << place.second;
@@ -222,7 +227,7 @@ void Sender::nextMember(FullSend& fullSend) {
 /// announced again.
 void Sender::writeChange(Adapter& adapter, Attribute const& attribute, std::string const& key) {
   if (attribute.isOwner()) {
-    if (adapters_.contains(static_cast<Entity*>(objectUnder(*adapter.entity, attribute, key)))) return;
+    if (adapterOf(objectUnder(*adapter.entity, attribute, key))) return;
     write({adapter.number, -attribute.id}, [&](Out& out) { out.raw(key); });
   }
   write(adapter, attribute, key);
@@ -234,10 +239,10 @@ void Sender::write(Adapter& adapter, Attribute const& attribute, std::string con
   if (attribute.isOwner()) return writeObject(adapter, attribute, found ? carrier.object(found) : nullptr);
   if (!found) return write({adapter.number, -attribute.id}, [&](Out& out) { out.raw(key); });
   if (attribute.kind == Kind::reference) {
-    auto const target = adapters_.find(static_cast<Entity const*>(carrier.object(found)));
-    bool const isKnown = target != adapters_.end() && target->second->isPublished();
+    auto const* const target = adapterOf(carrier.object(found));
+    bool const isKnown = target && target->isPublished();
     return write({adapter.number, attribute.id},
-                 [&](Out& out) { out << (isKnown ? U64{target->second->number} << 32 | 1 : U64{0}); });
+                 [&](Out& out) { out << (isKnown ? U64{target->number} << 32 | 1 : U64{0}); });
   }
   if (attribute.kind == Kind::value && attribute.value->isText) {
     return writeText(adapter, attribute, *static_cast<String8 const*>(found));
@@ -251,7 +256,7 @@ void Sender::write(Adapter& adapter, Attribute const& attribute, std::string con
 
 void Sender::writeObject(Adapter& adapter, Attribute const& attribute, PtrInterface* object) {
   auto* const entity = static_cast<Entity*>(object);
-  if (!entity || adapters_.contains(entity)) return;
+  if (!entity || adapterOf(entity)) return;
   U32 const number = follow(*entity, &adapter);
   write({adapter.number, attribute.id, 0, Header::creation}, [&](Out& out) {
     entity->fwkType().maker->write(out, *entity);
@@ -268,7 +273,7 @@ void Sender::writeTree(std::string const& place) {
   auto const found = trees_.find({directory, name});
   if (found == trees_.end()) return write({0, -Header::trees}, [&](Out& out) { out.raw(place); });
   auto& tree = *found->second;
-  if (adapters_.contains(&tree)) return;
+  if (adapterOf(&tree)) return;
   U32 const number = follow(tree, {});
   write({0, Header::trees}, [&](Out& out) {
     auto const& type = tree.fwkType();
@@ -305,10 +310,32 @@ void Sender::write(Header const& header, Payload const& payload) {
   }
 }
 
+/// Who hears of an entity here; null when the peer has no copy of it.
+Sender::Adapter* Sender::adapterOf(PtrInterface const* entity) const {
+  Adapter* found = nullptr;
+  if (entity) {
+    Watched::forEachNotifiee(*entity, [&](PtrInterface::NotifieeConst const& notifiee) {
+      // Only senders have stream adapters.
+      if (!notifiee.isStreamAdapter() || !static_cast<Adapter const&>(notifiee).isOf(*this)) return;
+      found = const_cast<Adapter*>(static_cast<Adapter const*>(&notifiee));
+    });
+  }
+  return found;
+}
+
+void Sender::forget(Ptr<Adapter> const& adapter) {
+  Ptr<Adapter> const gone = adapter;
+  gone->leave();
+  adapters_.back()->place = gone->place;
+  adapters_[gone->place] = adapters_.back();
+  adapters_.pop_back();
+}
+
 /// Hears of an entity from now on, and has it sent whole.
 U32 Sender::follow(Entity& entity, Ptr<Adapter> const& above) {
   auto const adapter = Ptr<Adapter>::adopted(new Adapter(*this, entity, ++entities_, above));
-  adapters_.emplace(&entity, adapter);
+  adapter->place = adapters_.size();
+  adapters_.push_back(adapter);
   adapter->fullSend = &fullSends_.emplace_back(FullSend{adapter, &planOf(entity.fwkType())});
   return adapter->number;
 }

@@ -93,7 +93,9 @@ class Sender {
   template <class Payload>
   void write(Header const& header, Payload const& payload);
 
+  Adapter* adapterOf(PtrInterface const* entity) const;
   U32 follow(Entity& entity, Ptr<Adapter> const& above);
+  void forget(Ptr<Adapter> const& adapter);
   Plan const& planOf(VorlType const& type);
   FullSend& fullSendAround(Adapter const* adapter);
   bool hasRoom();
@@ -103,7 +105,7 @@ class Sender {
   Trees const& trees_;
   std::string output_;  ///< that the connection has not taken yet
 
-  std::unordered_map<Entity const*, Ptr<Adapter>> adapters_;
+  std::vector<Ptr<Adapter>> adapters_;
   std::unordered_map<VorlType const*, Plan> plans_;
   U32 entities_ = 0;  ///< how many were announced, each with the next number
 
