@@ -6,8 +6,8 @@ namespace Modelc {
 
 namespace {
 
-// The members that the patterns below give to an attribute a of type V or T, by key K. Each pattern holds,
-// one after the other: what stands in the class, its field, and the rows that it adds to the tables.
+// The members that an attribute $name gives its class: one that holds a $Value or an $Object, or several by
+// $Key. `$ValueIn` and `$KeyIn` are how these are handed in.
 
 constexpr auto valueMembers = R"(
   $Value $name() const { return $name_; }
