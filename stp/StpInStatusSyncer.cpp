@@ -150,9 +150,7 @@ void StpiStatus::handleInitialized() {
   if (owner()->dest()) destIs(owner()->dest()->stpiStatusIs(name()));
 }
 
-void StpiStatus::handleDel() {
-  withdraw(*this, [&](auto& holder) { holder.stpiStatusDel(dest()); });
-}
+void StpiStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::handleInitialized() {
   traceEntry(*this, "handleInitialized");
@@ -162,9 +160,7 @@ void MstiStatus::handleInitialized() {
   handleRootPort();
 }
 
-void MstiStatus::handleDel() {
-  withdraw(*this, [&](auto& holder) { holder.mstiStatusDel(dest()); });
-}
+void MstiStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::handleRootPort() {
   traceEntry(*this, "handleRootPort");
@@ -183,9 +179,7 @@ void StpiPortStatus::handleInitialized() {
   if (!port.empty()) destIs(set->stpiPortStatusIs(port, Vorl::now()));
 }
 
-void StpiPortStatus::handleDel() {
-  withdraw(*this, [&](auto& holder) { holder.stpiPortStatusDel(dest()); });
-}
+void StpiPortStatus::handleDel() { withdraw(*this); }
 
 /// The status of a port stands here once the port is configured here. Until it is, also enabled, it keeps
 /// this switch from being stable.
@@ -227,7 +221,7 @@ void MstiPortStatus::handleDel() {
   delWaitingPort(waitingPortKey());
   if (dest()) delWaitingPort(cistWaitingPortKey(dest()->name()));
   configIs(nullptr);
-  withdraw(*this, [&](auto& holder) { holder.mstiPortStatusDel(dest()); });
+  withdraw(*this);
 }
 
 String8 MstiPortStatus::waitingPortKey() {

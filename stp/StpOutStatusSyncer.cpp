@@ -94,9 +94,7 @@ void StpiStatus::handleInitialized() {
   if (owner()->dest()) destIs(owner()->dest()->stpiStatusIs(name()));
 }
 
-void StpiStatus::handleDel() {
-  withdraw(*this, [&](auto& holder) { holder.stpiStatusDel(dest()); });
-}
+void StpiStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::handleInitialized() {
   traceEntry(*this, "handleInitialized");
@@ -105,9 +103,7 @@ void MstiStatus::handleInitialized() {
   handleRootPort();
 }
 
-void MstiStatus::handleDel() {
-  withdraw(*this, [&](auto& holder) { holder.mstiStatusDel(dest()); });
-}
+void MstiStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::handleRootPort() {
   traceEntry(*this, "handleRootPort");
@@ -127,9 +123,7 @@ void StpiStatus::VorlStpiPortStatus::handleInitialized() {
   if (!port.empty()) destIs(set->stpiPortStatusIs(port));
 }
 
-void StpiStatus::VorlStpiPortStatus::handleDel() {
-  withdraw(*this, [&](auto& holder) { holder.stpiPortStatusDel(dest()); });
-}
+void StpiStatus::VorlStpiPortStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::VorlMstiPortStatus::handleInitialized() {
   traceEntry(*this, "handleInitialized");
@@ -141,8 +135,6 @@ void MstiStatus::VorlMstiPortStatus::handleInitialized() {
   completeRootPort(*this);
 }
 
-void MstiStatus::VorlMstiPortStatus::handleDel() {
-  withdraw(*this, [&](auto& holder) { holder.mstiPortStatusDel(dest()); });
-}
+void MstiStatus::VorlMstiPortStatus::handleDel() { withdraw(*this); }
 
 }  // namespace Mlag::Agent

@@ -37,12 +37,17 @@ auto& syncerOf(Watcher& watcher) {
 }
 
 /// Takes away what was written for the entry that a watcher follows. When the whole syncer goes, all stays.
-template <class Watcher, class Del>
-void withdraw(Watcher& watcher, Del const& del) {
+template <class Watcher>
+void withdraw(Watcher& watcher) {
   if (syncerOf(watcher).deleting()) return;
   traceEntry(watcher, "handleDel");
-  auto const holder = watcher.owner()->dest();
-  if (holder && watcher.dest()) del(*holder);
+  auto const from = watcher.owner()->dest();
+  if (auto const entry = watcher.dest(); from && entry) {
+    if constexpr (requires { from->stpiStatusDel(entry); }) from->stpiStatusDel(entry);
+    if constexpr (requires { from->stpiPortStatusDel(entry); }) from->stpiPortStatusDel(entry);
+    if constexpr (requires { from->mstiStatusDel(entry); }) from->mstiStatusDel(entry);
+    if constexpr (requires { from->mstiPortStatusDel(entry); }) from->mstiPortStatusDel(entry);
+  }
   watcher.destIs(nullptr);
 }
 
