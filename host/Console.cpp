@@ -3,34 +3,59 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "Interface/EthLagIntfConfig.h"
-#include "Lag/Config.h"
-#include "Lag/EthPhyIntfLagConfig.h"
-#include "Mlag/Config.h"
-#include "Mlag/Status.h"
+#include "host/SpanningTree.h"
+#include "models/Brel.model.h"
+#include "models/Bridging.model.h"
+#include "models/IgmpSnooping.model.h"
+#include "models/Lag.model.h"
+#include "models/Mlag.model.h"
+#include "models/Stp.model.h"
 #include "vorl/Contents.h"
+#include "vorl/Now.h"
 #include "vorl/Text.h"
 
 namespace Host {
 
 using Vorl::String8;
 
+namespace {
+
+/// All ports are in it.
+Bridging::VlanId const vlan = 1;
+
+}  // namespace
+
+Console::Console(Switch& on, std::ostream& out, Peering const& peering)
+    : on_(on), out_(out), peering_(peering) {
+  on.local<Bridging::VlanStatusDir>()->vlanStatusIs(vlan)->vlanPortStatusIs(Interfaces::peerLink(), true);
+}
+
 bool Console::run(String8 const& line) {
   std::istringstream words(line);
   String8 command, first, second;
   words >> command;
-  if (command == "port-channel") {
-    addLag(words);
-  } else if (command == "show") {
-    show();
+  if (command == "show") {
+    show(out_);
   } else if (command == "trees") {
-    trees();
+    showTrees();
+  } else if (command == "port-channel") {
+    addLag(words);
+  } else if (command == "await") {
+    std::ostringstream shown;
+    show(shown);
+    return shown.str().find(line.substr(command.size() + 1)) != String8::npos;
   } else if (command == "peer" && words >> first) {
     peering_(first == "on");
+  } else if (command == "bridge" && words >> first) {
+    addPort(first);
+    joinTree(first, true);
   } else if (command == "link" && words >> first >> second) {
     on_.interfaces().linkIs(first, second == "up");
-  } else if (command == "await" && words >> first >> second) {
-    return isMlag(first, second);
+  } else if (command == "host" && words >> first >> second) {
+    auto& place = hosts_[{vlan, Obrit::EthAddr(first)}];
+    place = {second, false, place.moves + 1, Vorl::now()};
+  } else if (command == "group" && words >> first >> second) {
+    joinGroup(first, second);
   } else if (!command.empty()) {
     throw std::invalid_argument("no such command");
   }
@@ -40,36 +65,64 @@ bool Console::run(String8 const& line) {
 void Console::addLag(std::istream& arguments) {
   String8 lag, mlag;
   arguments >> lag >> mlag;
-  auto& interfaces = on_.interfaces();
-  interfaces.addLag(lag);
+  on_.interfaces().addLag(lag);
   for (String8 port; arguments >> port;) {
-    interfaces.addPort(port);
-    interfaces.linkIs(port, true);
-    interfaces.lagIs(port, lag);
+    addPort(port);
+    on_.interfaces().lagIs(port, lag);
   }
-  interfaces.mlagIs(lag, mlag);
+  on_.interfaces().mlagIs(lag, mlag);
+  joinTree(lag, false);
 }
 
-bool Console::isMlag(String8 const& mlag, String8 const& state) const {
-  auto const config = on_.local<Mlag::Config>();
-  for (auto const& [lag, id] : config->intfConfigIterator()) {
-    if (id == mlag) return stringValue(on_.local<Mlag::Status>()->intfStatus(lag).mlagLinkStatus()) == state;
-  }
-  return false;
+void Console::addPort(String8 const& port) {
+  on_.interfaces().addPort(port);
+  on_.interfaces().linkIs(port, true);
 }
 
-void Console::show() const {
+void Console::joinTree(String8 const& port, bool leadsToBridge) {
+  auto const input = on_.local<Stp::Input::Config>();
+  auto config = StpConfig::of(input);
+  config.ports[port] = leadsToBridge;
+  config.sets["Mst"].instances["Cist"].costs[port] = leadsToBridge ? 1 : 2;
+  config.applyTo(input);
+}
+
+void Console::joinGroup(String8 const& group, String8 const& intf) {
+  auto const status = on_.local<Bridging::IgmpSnooping::SyncStatus>()->vlanStatusIs(vlan);
+  status->ethGroupIs(Obrit::EthAddr(group))->groupIntfIs(intf);
+}
+
+void Console::show(std::ostream& out) const {
   auto const status = on_.local<Mlag::Status>();
-  out_ << status->mlagState() << (status->failover() ? ", the peer is away\n" : "\n");
+  out << status->mlagState() << (status->failover() ? ", alone\n" : "\n");
   for (auto const& [lag, record] : status->intfStatusIterator()) {
-    out_ << "MLAG " << on_.local<Mlag::Config>()->intfConfig(lag) << " " << record.mlagLinkStatus() << ": "
-         << lag << " here, " << record.peerIntfName() << " there, members";
-    for (auto const& port : members(lag)) out_ << " " << port;
-    out_ << "\n";
+    out << "MLAG " << on_.local<Mlag::Config>()->intfConfig(lag) << " " << record.mlagLinkStatus() << ":";
+    for (auto const& port : members(lag)) out << " " << port;
+    out << "\n";
+  }
+  for (auto const& [key, host] : on_.local<Brel::Bridging::Status>()->brelFdbStatusIterator()) {
+    out << "host " << key.address() << " at " << host.intf() << "\n";
+  }
+  for (char const* const whose : {"", "mlag"}) {
+    auto const snooping = on_.local<Bridging::IgmpSnooping::SyncStatus>(whose);
+    for (auto const& [vlan, groups] : snooping->vlanStatusIterator()) {
+      for (auto const& [address, group] : groups->ethGroupIterator()) {
+        for (auto const& [intf, hosts] : group->groupIntfIterator()) {
+          out << "group " << address << " at " << (*whose ? "Peer" : "") << intf << "\n";
+        }
+      }
+    }
+  }
+  for (auto const& [name, set] : on_.local<Stp::Status>()->stpiStatusIterator()) {
+    for (auto const& [name, tree] : set->mstiStatusIterator()) {
+      for (auto const& [port, entry] : tree->mstiPortStatusIterator()) {
+        if (entry->state() == Stp::PortState::discarding) out << port << " is blocked\n";
+      }
+    }
   }
 }
 
-void Console::trees() const {
+void Console::showTrees() const {
   auto const tell = [&](char const* whose, String8 const& place, Switch::Object const& tree) {
     for (auto const& [member, text] : Vorl::contentsOf(tree)) {
       out_ << whose << " " << place << " " << Vorl::printable(member) << " " << Vorl::printable(text) << "\n";

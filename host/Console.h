@@ -4,34 +4,51 @@
 #include <iosfwd>
 #include <set>
 
-#include "host/Switch.h"
+#include "host/BridgingAgent.h"
 
 namespace Host {
 
-/// Carries out an operator's commands on a switch, one line each, and answers in lines.
+/// Carries out an operator's commands on a switch, one line each, and answers in lines. An operator also
+/// tells what is plugged in, and who is there.
+///
+///   port-channel Port-Channel1 10 Ethernet1     makes one with an MLAG id and ports
+///   bridge Ethernet8                            another bridge is behind that port
+///   host 02:00:00:00:aa:01 Port-Channel1        a host sends from there
+///   group 01:00:5e:01:01:01 Port-Channel1       a host there wants that multicast
+///   link Ethernet1 down                         or up
+///   peer off                                    or on: the connection to the peer
+///   show                                        what the switch makes of all that
+///   await MLAG 10 active                        until a line of `show` says that
+///   trees                                       all that the two switches tell each other
 class Console {
  public:
   /// Switches the connection to the peer on or off.
   using Peering = std::function<void(bool isWanted)>;
 
-  Console(Switch& on, std::ostream& out, Peering const& peering) : on_(on), out_(out), peering_(peering) {}
+  Console(Switch& on, std::ostream& out, Peering const& peering);
 
   /// False as long as the command waits for something: it is to be given again after a while. What can't be
   /// done raises an exception.
   bool run(Vorl::String8 const& line);
 
+  /// Where hosts send from.
+  Hosts const& hosts() const { return hosts_; }
+
  private:
-  bool isMlag(Vorl::String8 const& mlag, Vorl::String8 const& state) const;
   void addLag(std::istream& arguments);
-  void show() const;
-  /// All that the two switches tell each other.
-  void trees() const;
+  void addPort(Vorl::String8 const& port);
+  void joinTree(Vorl::String8 const& port, bool leadsToBridge);
+  void joinGroup(Vorl::String8 const& group, Vorl::String8 const& intf);
+
+  void show(std::ostream& out) const;
+  void showTrees() const;
   /// The ports of a port-channel, on both switches.
   std::set<Vorl::String8> members(Obrit::IntfId lag) const;
 
   Switch& on_;
   std::ostream& out_;
   Peering const peering_;
+  Hosts hosts_;
 };
 
 }  // namespace Host

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "Bridging/Config.h"
 #include "Host/Greeting.h"
 #include "Mlag/ProtoStatus.h"
 #include "Mlag/Status.h"
@@ -43,6 +44,7 @@ void Switch::loadAgent() {
 
 Switch::Switch(Obrit::EthAddr const& address, U32 mlagVersion)
     : address_(address), mlagVersion_(mlagVersion), interfaces_(*this) {
+  local<Bridging::Config>()->bridgeMacAddrIs(address);
   enabledIs(true);
 }
 

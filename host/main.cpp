@@ -13,6 +13,9 @@
 
 #include "host/Console.h"
 #include "host/PeerSocket.h"
+#include "host/SpanningTree.h"
+#include "models/Stp.model.h"
+#include "stp/TestDirectory.h"
 #include "vorl/ActivityConfig.h"
 #include "vorl/Log.h"
 #include "vorl/Now.h"
@@ -29,7 +32,9 @@ class Process {
   Process(String8 const& address, U16 port)
       : switch_(Vorl::fromPlainText<Obrit::EthAddr>(address)),
         peer_(port),
+        spanningTree_(switch_),
         console_(switch_, std::cout, [this](bool isWanted) { peerIs(isWanted); }) {
+    switch_.local<Stp::Config>()->stableFileNameIs(files_.file("stable"));
     if (!port) std::cout << peer_.port() << std::endl;
   }
 
@@ -40,6 +45,8 @@ class Process {
       Vorl::activityManager().run();
       connect();
       switch_.run();
+      spanningTree_.run({});
+      Host::keepHosts(switch_, console_.hosts());
       answer();
     }
   }
@@ -99,6 +106,8 @@ class Process {
 
   Host::Switch switch_;
   Host::PeerSocket peer_;
+  Stp::TestDirectory const files_;
+  Host::SpanningTree spanningTree_;
   Host::Console console_;
   bool isPeerWanted_ = true;
   int socket_ = -1;

@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Brel/Bridging/Status.h"
-#include "Bridging/Config.h"
 #include "Mlag/HostTable.h"
 #include "MlagP2p/HostTable.h"
-#include "models/Fdb.h"
+#include "host/BridgingAgent.h"
 #include "tests/Bridge.h"
 #include "tests/Part.h"
 #include "vorl/Now.h"
@@ -16,10 +14,7 @@ namespace Host {
 
 namespace {
 
-using Brel::Bridging::BrelFdbStatus;
 using Bridging::EntryType;
-using Mlag::entryKey;
-using Mlag::fdbKey;
 using Mlag::HostEntry;
 using Mlag::HostEntryKey;
 using Obrit::EthAddr;
@@ -29,16 +24,9 @@ using Vorl::Generic;
 using Vorl::Ptr;
 using Vorl::String8;
 
-/// Where a switch sees an address.
-struct Place {
-  String8 intf;
-  bool isConfigured = false;
-  U32 moves = 1;
-  Vorl::Seconds time = 0;
-};
-
+/// Where a switch sees them, by VLAN.
 struct Addresses {
-  std::map<std::pair<U16, String8>, Place> places{};
+  std::map<std::pair<U16, String8>, HostPlace> places{};
 };
 
 /// Stands for the switch's own address.
@@ -57,39 +45,11 @@ HostEntryKey keyOf(Setup const& setup, std::pair<U16, String8> const& place) {
 
 // What the switch's other agents write
 
-void apply(Setup const& setup, Switch& on) {
-  on.local<Bridging::Config>()->bridgeMacAddrIs(EthAddr(setup.address));
-}
-
-/// What the switch sees itself holds until the peer has seen the address later, or was told where it is.
-BrelFdbStatus merged(Place const* own, HostEntry const& theirs, HostEntryKey const& key) {
-  bool const isKnownThere = theirs != HostEntry();
-  bool const isOwn =
-      own && (own->isConfigured || !isKnownThere ||
-              (theirs.entryType() == EntryType::peerLearned && theirs.lastMoveTime() <= own->time));
-  if (isOwn) {
-    return {fdbKey(key), own->intf, own->moves, own->time,
-            own->isConfigured ? EntryType::configured : EntryType::learned};
-  }
-  if (!isKnownThere) return {};
-  return {fdbKey(key), theirs.intf(), theirs.moves(), theirs.lastMoveTime(), theirs.entryType()};
-}
-
-/// The bridging agent keeps the forwarding database.
 Part::Agent bridgingAgent(Switch& on) {
-  return [fdb = on.local<Brel::Bridging::Status>(), theirs = on.local<Mlag::HostTable>()](Setup const& mine,
-                                                                                          Setup const&) {
-    std::map<HostEntryKey, Place const*> wanted;
-    for (auto const& [hostKey, entry] : fdb->brelFdbStatusIterator()) {
-      wanted[entryKey(hostKey)];
-    }
-    for (auto const& [key, entry] : theirs->hostEntryIterator()) wanted[key];
-    for (auto const& [at, place] : mine.of<Addresses>().places) wanted[keyOf(mine, at)] = &place;
-    for (auto const& [key, place] : wanted) {
-      auto const entry = merged(place, theirs->hostEntry(key), key);
-      bool const isThere = entry != BrelFdbStatus();
-      isThere ? fdb->brelFdbStatusIs(fdbKey(key), entry) : void(fdb->brelFdbStatusDel(fdbKey(key)));
-    }
+  return [&on](Setup const& mine, Setup const&) {
+    Hosts seen;
+    for (auto const& [at, place] : mine.of<Addresses>().places) seen[keyOf(mine, at)] = place;
+    keepHosts(on, seen);
   };
 }
 
@@ -236,7 +196,6 @@ void trimHosts(Contents& found, Setup const& mine, Setup const& peers) {
 
 Part const part = {
     .begin = begin,
-    .apply = apply,
     .changes = changes,
     .correct = correct,
     .agent = bridgingAgent,

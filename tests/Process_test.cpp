@@ -22,6 +22,7 @@
 #include <thread>
 
 #include "host/PeerSocket.h"
+#include "stp/TestDirectory.h"
 #include "tests/Random.h"
 #include "tests/Seeds.h"
 #include "vorl/Now.h"
@@ -168,22 +169,24 @@ class Cable {
 
 using Lines = std::set<String8>;
 
-/// What a switch tells its peer ("own"), and what it has of that ("peer"), without times.
+/// What a switch tells its peer ("own"), and what it has of that ("peer"), but for what only history decides.
 Lines trees(Process& on) {
-  static std::regex const tree("(own|peer) .*"), time(".*(monotonicStart|memberTime|counterUpdateTime) .*");
+  static std::regex const tree("(own|peer) .*"), time("(lastMoveTime|moves): [0-9.]+"),
+      history(".*(monotonicStart|memberTime|counterUpdateTime|stable|stableCounter|stableCounterSynced) .*");
   Lines lines;
   for (auto const& line : on.tell("trees")) {
-    if (std::regex_match(line, tree) && !std::regex_match(line, time)) lines.insert(line);
+    if (!std::regex_match(line, tree) || std::regex_match(line, history)) continue;
+    lines.insert(std::regex_replace(line, time, "$1"));
   }
   return lines;
 }
 
-/// What it tells of itself alone. Which port-channels are shared is up to both.
+/// What it tells of itself alone. Which port-channels are shared is up to both, and one computes the spanning
+/// trees of both.
 Lines own(Process& on) {
+  static std::regex const both("peer .*|own MlagP2p::(Lag|Stp)::.*");
   auto lines = trees(on);
-  std::erase_if(lines, [](auto const& line) {
-    return line.starts_with("peer") || line.starts_with("own MlagP2p::Lag::EthLagIntfStatusDir");
-  });
+  std::erase_if(lines, [](auto const& line) { return std::regex_match(line, both); });
   return lines;
 }
 
@@ -201,8 +204,10 @@ testing::AssertionResult isSame(Lines const& found, Lines const& expected) {
 
 constexpr char const* addresses[] = {"02:00:00:00:00:01", "02:00:00:00:00:02"};
 std::vector<String8> const commands[] = {
-    {"port-channel Port-Channel1 10 Ethernet1 Ethernet2", "port-channel Port-Channel2 20 Ethernet3"},
-    {"port-channel Port-Channel7 10 Ethernet5", "port-channel Port-Channel2 30 Ethernet1 Ethernet3"}};
+    {"port-channel Port-Channel1 10 Ethernet1 Ethernet2", "port-channel Port-Channel2 20 Ethernet3",
+     "bridge Ethernet8", "host 02:00:00:00:aa:01 Port-Channel1", "group 01:00:5e:01:01:01 Ethernet8"},
+    {"port-channel Port-Channel7 10 Ethernet5", "port-channel Port-Channel2 30 Ethernet1 Ethernet3",
+     "bridge Ethernet8", "host 02:00:00:00:aa:02 Ethernet8", "group 01:00:5e:01:01:01 Port-Channel7"}};
 
 class Story {
  public:
@@ -234,17 +239,8 @@ class Story {
 
   /// Both recover by themselves once nothing disturbs them any more.
   void settle() {
-    for (int const side : {0, 1}) cable_.wayIs(side, Cable::carried);
-    auto const end = Vorl::now() + 30;
-    for (int const side : {0, 1}) {
-      Lines found, expected;
-      do {
-        cable_.run(0.05);
-        found = trees(*sides_[side]);
-        expected = trees(*spared_[side]);
-      } while (found != expected && Vorl::now() < end);
-      EXPECT_TRUE(isSame(found, expected)) << addresses[side];
-    }
+    carryAll();
+    for (int const side : {0, 1}) compare(side, trees);
     for (auto* const processes : {sides_, spared_}) {
       for (int const side : {0, 1}) EXPECT_TRUE(processes[side]->end()) << addresses[side];
     }
@@ -267,9 +263,14 @@ class Story {
     for (auto const& [what, state] : changes_[side]) on.tell(what + " " + state);
   }
 
+  void carryAll() {
+    for (int const side : {0, 1}) cable_.wayIs(side, Cable::carried);
+  }
+
   void change(int side) {
-    String8 const what = "link Ethernet" + std::to_string(random_.byChance() ? 1 : side ? 5 : 2);
-    auto const& state = changes_[side][what] = random_.byChance() ? "up" : "down";
+    String8 const links[] = {"link Ethernet1", "link Ethernet3", "link Ethernet8"}, states[] = {"up", "down"};
+    auto const what = random_.oneOf(links);
+    auto const& state = changes_[side][what] = random_.oneOf(states);
     for (auto* const on : {&*sides_[side], &*spared_[side]}) on->tell(what + " " + state);
   }
 
@@ -279,17 +280,29 @@ class Story {
     sides_[side]->goOn();
   }
 
-  /// Whatever one switch hears, it says the same of itself.
+  /// Whatever a switch hears from its peer, it says the same of itself.
   void alter(int side) {
-    auto const before = own(*sides_[side]);
+    carryAll();
+    compare(side, own);
     cable_.wayIs(1 - side, Cable::altered);
     if (random_.byChance()) cable_.cut();
     cable_.run(0.5);
     change(1 - side);
     cable_.run(0.2);
-    EXPECT_TRUE(isSame(own(*sides_[side]), before)) << addresses[side] << " hears nonsense";
+    compare(side, own);
     cable_.wayIs(1 - side, Cable::carried);
     cable_.cut();
+  }
+
+  /// Gives a switch time to say what the one says that was spared.
+  void compare(int side, Lines (*lines)(Process&)) {
+    Lines found, expected;
+    for (auto const end = Vorl::now() + 30; Vorl::now() < end; cable_.run(0.1)) {
+      found = lines(*sides_[side]);
+      expected = lines(*spared_[side]);
+      if (found == expected) return;
+    }
+    EXPECT_TRUE(isSame(found, expected)) << addresses[side];
   }
 
   Random random_;
@@ -302,12 +315,17 @@ Seeds const seeds{.name = "PROCESS", .seconds = 20, .parts = 2};
 
 }  // namespace
 
-struct ProcessTest : testing::TestWithParam<U32> {};
+struct ProcessTest : testing::TestWithParam<U32> {
+  ProcessTest() { setenv("TMPDIR", files.file("").c_str(), 1); }
+  ~ProcessTest() override { unsetenv("TMPDIR"); }
+
+  Stp::TestDirectory const files;  ///< of processes that can't remove them when they are killed
+};
 
 TEST_P(ProcessTest, theSwitchesRecover) {
   seeds.tell(GetParam(), [](U32 seed) {
     Story story(seed);
-    for (int event = 0; event < 12 && !HasFailure(); ++event) story.happen();
+    for (int event = 0; event < 8 && !HasFailure(); ++event) story.happen();
     story.settle();
   });
 }

@@ -3,10 +3,10 @@
 #include <filesystem>
 #include <regex>
 
+#include "host/SpanningTree.h"
 #include "models/Stp.model.h"
 #include "stp/TestDirectory.h"
 #include "tests/Part.h"
-#include "tests/SpanningTree.h"
 
 namespace Host {
 

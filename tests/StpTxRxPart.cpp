@@ -4,10 +4,10 @@
 #include <cmath>
 #include <set>
 
+#include "host/SpanningTree.h"
 #include "models/Stp.model.h"
 #include "models/StpTxRx.model.h"
 #include "tests/Part.h"
-#include "tests/SpanningTree.h"
 #include "vorl/Clock.h"
 #include "vorl/Now.h"
 

@@ -1,4 +1,4 @@
-#include "tests/SpanningTree.h"
+#include "host/SpanningTree.h"
 
 #include <algorithm>
 
@@ -15,6 +15,7 @@ using Vorl::String8;
 
 namespace {
 
+using Stp::PortState;
 using Role = Stp::MstiPortStatus::Role;
 
 /// Takes away what is not wanted.
@@ -136,7 +137,9 @@ void StpConfig::decide(Ptr<Stp::Status> const& status, Naming const& nameOf) con
       for (auto at = instance.costs.begin(); at != instance.costs.end(); ++at) {
         auto const port = held->mstiPortStatusAnew(nameOf(at->first), 1);
         port->operIntPathCostIs(at->second);
-        port->roleIs(at == best ? Role::root : Role::designated);
+        bool const leadsToBridge = ports.contains(at->first) && ports.at(at->first);
+        port->roleIs(at == best ? Role::root : leadsToBridge ? Role::alternate : Role::designated);
+        port->stateIs(port->role() == Role::alternate ? PortState::discarding : PortState::forwarding);
       }
       bool const isAny = best != instance.costs.end();
       held->lastTopologyChangePortIs(isAny ? best->first : "");

@@ -44,8 +44,9 @@ struct StpConfig {
   /// Has an entity hold this and no more.
   void applyTo(Vorl::Ptr<Stp::Input::Config> const& config) const;
 
-  /// What the switch that leads makes of it, by a rule simple enough to foretell it. The names are those
-  /// under which the status has the ports.
+  /// What the switch that leads makes of it, by a rule simple enough to foretell it: the cheapest port leads
+  /// to the root, and others that lead to bridges are blocked. The names are those under which the status has
+  /// the ports.
   void decide(Vorl::Ptr<Stp::Status> const& status, Naming const& nameOf) const;
 };
 
