@@ -59,6 +59,8 @@ void HostTableSm::handlePeerOffsetValid() {
   if (!mlagProtoStatus()->peerMonotonicOffsetValid()) {
     Trace::MlagHostTableSm(1, "Invalid peer offset, clearing sentP2pHostTable");
     if (sentP2pHostTable()) sentP2pHostTable()->hostEntryDelAll();
+    hostTableCollDelAll();
+    peerIntfHostEntryMapDel();
     return;
   }
   initializedIs(true);
@@ -129,6 +131,10 @@ void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
   Trace::MlagHostTableSm(1, "HostTableSm::", "doHandleBrelFdbStatus", " ", hostKey.fid(), " ",
                          hostKey.address());
   auto const key = entryKey(hostKey);
+  if (virtualMacTable()->virtualMacEntry(key)) {
+    Trace::MlagHostTableSm(1, key, " is a static virtual MAC");
+    return;
+  }
   auto const fdb = fdbStatus(status(), key);
   if (fdb == BrelFdbStatus()) {
     Trace::MlagHostTableSm(1, "Address ", key.address(), " aged ", "on vlan ", key.vlanId());

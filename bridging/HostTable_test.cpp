@@ -317,6 +317,15 @@ TEST_F(PeerHostTableTest, anAddressLeadsToTheNeighbourOrToThePeer) {
   EXPECT_EQ(in->peerIntfHostEntryMap()->hostEntryLists(), 0u);
 }
 
+/// The peer may say anything: what stands under a key is about that address.
+TEST_F(PeerHostTableTest, anEntryCountsForItsKey) {
+  run();
+  published->hostEntryIs(host(1), {host(2), port, 1, 7.5, EntryType::learned});
+  run();
+  EXPECT_EQ(hosts->hostEntry(host(1)).intf(), peerLink);
+  EXPECT_EQ(hosts->hostEntry(host(2)), Mlag::HostEntry());
+}
+
 TEST_F(PeerHostTableTest, addressesFollowTheLinksAndMlagIdsOfTheirSwitch) {
   here.see(host(1), lag);
   EXPECT_EQ(intf(host(1)), otherLag);

@@ -93,6 +93,10 @@ void PeerHostTableSm::doSyncMacForIntf(IntfId const& intfId) {
     Trace::MlagHostTableSm(2, "Ignoring Mlag interface state transition in ", state, " state ");
     return;
   }
+  if (!peerIntfHostEntryMap()->hostEntryList(intfId)) {
+    Trace::MlagHostTableSm(2, "No mac entries configured on ", intfId);
+    return;
+  }
   queueIntf(intfId);
 }
 
@@ -121,16 +125,17 @@ void PeerHostTableSm::processHost(HostEntryKey const& key) {
   if (isReachable && isPeer && mlagP2pVlanStatus()->vlansWithCpu(key.vlanId())) {
     return ownAddressIs(*hostTable(), key, peerLinkIntf()->intfId().stringValue(), EntryType::peerConfigured);
   }
-  auto const entry = recvP2pHostTable()->hostEntry(key);
+  auto entry = recvP2pHostTable()->hostEntry(key);
   if (entry == HostEntry()) return processDoDelHostEntry(key);
   if (virtualMacTable()->virtualMacEntry(key)) {
     Trace::MlagHostTableSm(8, "Ignore ", key, " from peer since I am the owner of this virtual mac");
     return processDoDelHostEntry(key);
   }
+  entry.keyIs(key);  // the peer sends both, and may not mean the same
   if (isReachable) return processDoAddHostEntry(entry);
   // What leads to a neighbour goes on doing so, unless the peer has the address elsewhere by now.
   auto const former = hostTableColl(key);
-  bool const hasMoved = former && former != IntfId(entry.intf());
+  bool const hasMoved = former && former != IntfId::ofPeer(entry.intf());
   bool const isOnPeerLink = hostTable()->hostEntry(key).intf() == peerLinkIntf()->intfId().stringValue();
   if (hasMoved || isOnPeerLink) processDoDelHostEntry(key);
 }
@@ -147,7 +152,9 @@ void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
   Trace::MlagHostTableSm(1, "Entry type ", *type, " ", key);
   bool const isTunnelled = isRemote(entry.entryType());
   auto const name = isTunnelled ? getVxlanIntf(entry.intf()) : entry.intf();
-  if (name != peerIntf().name()) peerIntfIs({name, name, localIntf(*this, name).stringValue()});
+  if (name != peerIntf().name()) {
+    peerIntfIs({name, IntfId::ofPeer(name), localIntf(*this, name).stringValue()});
+  }
   auto const intf = peerIntf();
   if (!intf.intfId()) {
     Trace::MlagHostTableSm(1, "Ignoring ", entry, " since conversion of ", name, " to Obrit::IntfId failed.");

@@ -30,7 +30,7 @@ void Vlan::doDeleteVlanStatus() { trace(9, *this, "doDeleteVlanStatus"); }
 void Group::doDeleteEthGroup() { trace(9, *this, "doDeleteEthGroup"); }
 void Membership::doDeleteNegStatus() { trace(9, *this, "doDeleteNegStatus"); }
 
-void Sm::handleInitialized() { initialize(); }
+void Sm::handleInitialized() { initializeOver(*this); }
 
 bool Sm::okToSendInterface(IntfId const& intfId) {
   trace(6, *this, "okToSendInterface");

@@ -31,10 +31,7 @@ void Membership::doDeleteNegStatus() { trace(9, *this, "doDeleteNegStatus"); }
 
 void Sm::handleInitialized() {
   initialMaxTicksIs(432000);
-  if (igmpSnoopingStatusOut()) {
-    for (auto const& vlan : igmpSnoopingStatusOut()->vlanStatusIterator()) formerVlanIs(vlan.key, true);
-  }
-  initialize();
+  initializeOver(*this);
 }
 
 // The querier
@@ -70,6 +67,8 @@ void Vlan::handleIntf() {
 
 void Sm::handleFailover(bool failover) {
   trace(4, *this, "handleFailover", " ", failover);
+  // What a change made of them meanwhile isn't whole.
+  for (auto const& vlan : expiredVlanIterator()) formerVlanIs(vlan.key, true);
   expiredVlanDelAll();
   for (auto const& vlan : vlanStatusIterator()) vlan.value->updateTimer(failover);
   handleVlanStatus();

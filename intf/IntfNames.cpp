@@ -56,7 +56,7 @@ String8 toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus, Vo
   if (isMlagName(portName)) {
     return mlagStatus->mlagToLocal(fromMlagName(portName)).stringValue();
   }
-  IntfId const port(portName), own = fromPeerName(port);
+  IntfId const port = IntfId::ofKnownKind(portName), own = fromPeerName(port);
   return (own ? own : toPeerName(port)).stringValue();
 }
 

@@ -27,10 +27,12 @@ Vorl::Ptr<MstiStatus> treeStatus(StpInStatusSyncer const& syncer, Name const& se
   return status ? status->vorlMstiStatus(tree) : nullptr;
 }
 
-Vorl::Ptr<MstiPortStatus> portStatus(StpInStatusSyncer const& syncer, Name const& set, Name const& tree,
+/// The key may stand for another port-channel by now, if two have one MLAG id.
+Vorl::Ptr<MstiPortStatus> portStatus(StpInStatusSyncer& syncer, Name const& set, Name const& tree,
                                      Name const& port) {
   auto const status = treeStatus(syncer, set, tree);
-  return status ? status->vorlMstiPortStatus(syncer.kovraToP2pPortName(port)) : nullptr;
+  auto const key = syncer.kovraToP2pPortName(port);
+  return status && syncer.kovraPortName(key) == port ? status->vorlMstiPortStatus(key) : nullptr;
 }
 
 /// Has a port, whose key may stand for another interface now, written where it belongs.
@@ -68,8 +70,12 @@ void StpInStatusSyncer::handleStable() {
   if (!initialized() || !dest()) return;
   bool const isStable = source()->stable();
   U32 const waiting = stpStablePortTrackerIs()->waitingPorts();
-  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleStable()", " stable=", isStable,
-                      " waitingPorts ", waiting);
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleStable()", " stable=", isStable);
+  if (isStable && waiting == 0) {
+    Trace::MlagAgentStp(8, "Setting stable to true");
+  } else {
+    Trace::MlagAgentStp(8, "Setting stable to false, src stable ", isStable, " waitingPorts ", waiting);
+  }
   dest()->stableIs(isStable && waiting == 0);
 }
 

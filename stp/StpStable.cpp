@@ -3,6 +3,7 @@
 #include "stp/Stable.h"
 #include "stp/StpStable.model.h"
 #include "vorl/ActivityConfig.h"
+#include "vorl/Lumlog.h"
 
 namespace Mlag::Agent {
 
@@ -58,6 +59,9 @@ void StpStableControlP2pSm::handleStableCounterSynced() {
   U32 const counter = stpStatus()->stableCounter();
   U32 const synced = stpTopoStableCounterSyncer()->stableCounterSynced();
   bool const isStable = peerStpStatus()->stable() && counter != 0 && counter == synced;
+  Lumlog::record("void Mlag::Agent::StpStableControlP2pSm::handleStableCounterSynced()",
+                 " stable: ", peerStpStatus()->stable(), ", stpStatus stable counter: ", counter,
+                 ", stable counter synced from ", stpTopoStableCounterSyncer()->name(), " is: ", synced);
   Trace::MlagAgentStp(8, "void Mlag::Agent::StpStableControlP2pSm::handleStableCounterSynced()",
                       " stpStatus stableCounter: ", counter, ", stpTopo stableCounter: ", synced);
   String8 const fileName = stpConfig()->stableFileName();

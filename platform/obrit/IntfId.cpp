@@ -167,6 +167,13 @@ IntfId IntfId::ofKnownKind(Vorl::String8 const& text) {
   return id;
 }
 
+IntfId IntfId::ofPeer(Vorl::String8 const& text) {
+  IntfId id;
+  auto const known = readKnownName(text);
+  id.bits_ = known ? *known : otherTexts().bitsOf(text, true);
+  return id;
+}
+
 Vorl::String8 IntfId::stringValue() const {
   Form const* const form = formOf(bits_);
   return form ? writeName(*form, numbersOf(bits_)) : otherTexts().textOf(bits_);
@@ -180,9 +187,7 @@ std::string_view IntfId::kind() const {
 U32 vorlPlace(IntfId const& key) { return key.high() ? key.low() : Vorl::mixedPlace(key.low()); }
 
 Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, IntfId& value) {
-  auto const text = Vorl::nextValue<Vorl::String8>(in);
-  value = IntfId::ofKnownKind(text);
-  if (!value && !text.empty()) value.bits_ = otherTexts().bitsOf(text, true);
+  value = IntfId::ofPeer(Vorl::nextValue<Vorl::String8>(in));
   return in;
 }
 

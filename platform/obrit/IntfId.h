@@ -8,7 +8,7 @@ namespace Obrit {
 ///
 /// A name of a known kind, such as Ethernet3/1 or PeerPort-Channel7, fills the low half alone, on every
 /// switch in the same way. Any other text gets a pair that holds in this process only, and for good. So there
-/// is a limit to those that the stream brings from the peer; what exceeds it reads as the empty identifier.
+/// is a limit to those that the peer chooses; what exceeds it reads as the empty identifier.
 class IntfId : public Vorl::TextValue {
  public:
   constexpr IntfId() = default;
@@ -18,6 +18,8 @@ class IntfId : public Vorl::TextValue {
 
   /// Empty for a name that is of no known kind. Takes no room, whoever chose the text.
   static IntfId ofKnownKind(Vorl::String8 const& text);
+  /// For a text that the peer chose, of whatever kind: counts towards the limit.
+  static IntfId ofPeer(Vorl::String8 const& text);
 
   Vorl::String8 stringValue() const;
   /// What a name of a known kind has before its numbers, such as "Ethernet"; empty for all others.
@@ -27,8 +29,6 @@ class IntfId : public Vorl::TextValue {
   constexpr U32 high() const { return static_cast<U32>(bits_ >> 32); }
   constexpr explicit operator bool() const { return bits_ != 0; }
   auto operator<=>(IntfId const&) const = default;
-
-  friend Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, IntfId& value);
 
  private:
   U64 bits_ = 0;
