@@ -36,7 +36,7 @@ PeerSocket::PeerSocket(U16 port) : port_(port) {
   sockaddr_in address = loopback(0);
   socklen_t size = sizeof address;
   needed(bind(listener_, reinterpret_cast<sockaddr*>(&address), size));
-  needed(listen(listener_, 1));
+  needed(listen(listener_, SOMAXCONN));
   needed(getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size));
   port_ = ntohs(address.sin_port);
 }

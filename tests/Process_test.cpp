@@ -115,7 +115,7 @@ class Cable {
   /// What becomes of the bytes that one side sends.
   enum Way { carried, held, altered };
 
-  explicit Cable(Random& random) : random_(random) {}
+  explicit Cable(U32 seed) : random_(seed) {}
 
   /// Where the right switch calls, and where the left one waits.
   U16 port() const { return right_.port(); }
@@ -159,7 +159,7 @@ class Cable {
       bytes[random_.below(bytes.size())] = random_.below(256);
   }
 
-  Random& random_;
+  Random random_;  ///< of its own: how much it carries when is up to the processes
   PeerSocket const right_;
   std::optional<PeerSocket> left_;
   std::unique_ptr<Vorl::NboAttrLog::Connection> ends_[2];
@@ -211,13 +211,16 @@ std::vector<String8> const commands[] = {
 
 class Story {
  public:
-  explicit Story(U32 seed) : random_(seed), cable_(random_) {
+  explicit Story(U32 seed) : random_(seed), cable_(seed) {
     spared_[0].emplace(addresses[0]);
     spared_[1].emplace(addresses[1], spared_[0]->port());
     for (int const side : {0, 1}) {
       start(side);
       configure(*spared_[side], side);
     }
+    // Before that they would agree with switches that can't meet.
+    spared_[0]->tell("await primary");
+    spared_[1]->tell("await secondary");
   }
 
   void happen() {
