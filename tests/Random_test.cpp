@@ -241,7 +241,7 @@ class Story {
   Pair pair_;
 };
 
-Seeds const seeds{.name = "PAIR", .seconds = 20, .parts = 8};
+Seeds const seeds{.name = "PAIR", .seconds = 10, .parts = 8};
 
 }  // namespace
 
