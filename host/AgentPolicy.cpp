@@ -17,6 +17,7 @@ Generic peerLinkConfig(Switch& on) {
 
 Policy const policy = {
     {start, "runModeIs", {{"runMode", value("mlagActive")}}},
+    {start, "mountControlIs", {{"name", value("mountControl")}}},
     {start, "mountStatusIs", {{"name", value("mountStatus")}}},
     {connection, "mountStatus.mountStateIs", {{"mountState", value("mountMounting")}}},
     {failure, "mountStatus.mountStateIs", {{"mountState", value("mountFailed")}}},

@@ -33,6 +33,8 @@ Policy const policy = {
     // That state is whole: pairings which it doesn't confirm are over. An agent that crashed left them.
     {mount, "mlagIntfSm.handlePeerIntfStatus", {}},
 
+    // While machines that outlast its slot still follow it.
+    {end, "doMlagStatusCleanup", {{"mlagStatus", slot("mlagStatus")}}},
     {cleanup, "intfStatusDelAll", {}, published("MlagP2p::Status")},
 };
 

@@ -21,6 +21,21 @@ Generic portIdMax(Switch& on) { return Lacp::PortNumber(firstPortId(on) + 0x3fff
 // machine goes over to the new copy once that is whole. Those that let go of the peer's ports when it is lost
 // also let go of the copy: an MLAG id that changes here meanwhile would bring the ports back.
 Policy const policy = {
+    {start, "ethLagIntfStatusDirIs", {{"ethLagIntfStatusDir", local("Brel::Lag::Agent::EthIntfStatusDir")}}},
+    {start,
+     "eisReaderSmIs",
+     {{"lagStatusDir", local("Brel::Lag::EthLagIntfStatusDir")},
+      {"phyStatusDir", local("Brel::Lag::EthPhyIntfStatusDir")},
+      {"peerStatusDir", local("Brel::Lag::PeerIntfStatusDir")},
+      {"statusDirOut", slot("ethLagIntfStatusDir")}}},
+    {start,
+     "eisoWriterSmIs",
+     {{"statusDir", local("Lag::Input::EthLagIntfStatusDir")},
+      {"statusMountedByKovra", value("True")},
+      {"lacpOverrideDir", local("Lag::Input::LacpOverrideDir")},
+      {"lagStatusDir", local("Brel::Lag::EthLagIntfStatusOverrideDir")},
+      {"phyStatusDir", local("Brel::Lag::EthPhyIntfStatusDir")},
+      {"peerStatusDir", local("Brel::Lag::PeerIntfStatusDir")}}},
     {start,
      "lagPhyIntfMappingSmIs",
      {{"lagConfig", local("Lag::Config")}, {"lagPhyIntfMapping", local("Lag::LagPhyIntfMapping")}}},

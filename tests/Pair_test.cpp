@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "Mlag/Status.h"
 #include "MlagP2p/Status.h"
+#include "vorl/Type.h"
 
 namespace Host {
 
@@ -89,6 +92,25 @@ TEST(PairTest, oneLeadsUntilItIsAlone) {
     pair.run();
     EXPECT_EQ(role(pair[0]), "primary alone, mountUnmounted") << connection;
     EXPECT_EQ(role(pair[1]), "primary alone, mountUnmounted") << connection;
+  }
+}
+
+/// Of two that are joined one leads and the other one follows, so every machine is needed somewhere.
+TEST(PairTest, theHostFillsEverySlotAndCallsEveryCleanup) {
+  Pair pair;
+  pair.join();
+  pair.run();
+  // What the control of the spanning tree's BPDUs calls itself.
+  std::set<String8> called = {"doStpTxRxStatusP2pCleanup", "doStpTxRxStatusKovraCleanup"};
+  for (auto const& [subsystem, policy] : Share<Policy>::all()) {
+    for (auto const& call : policy) called.insert(call.member);
+  }
+  for (auto const& member : pair[0].root()->fwkType().attributes) {
+    bool const isOperation = member.kind == Vorl::Attribute::Kind::operation;
+    EXPECT_TRUE(!isOperation || called.contains(member.name)) << member.name;
+    if (!member.holding) continue;
+    auto const isFilled = [&](int side) { return bool(pair[side].slot(member.name).as<Switch::Object>()); };
+    EXPECT_TRUE(isFilled(0) || isFilled(1)) << member.name;
   }
 }
 
