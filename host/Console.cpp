@@ -1,5 +1,6 @@
 #include "host/Console.h"
 
+#include <iterator>
 #include <sstream>
 #include <stdexcept>
 
@@ -31,42 +32,43 @@ Console::Console(Switch& on, std::ostream& out, Peering const& peering)
 }
 
 bool Console::run(String8 const& line) {
-  std::istringstream words(line);
-  String8 command, first, second;
-  words >> command;
-  if (command == "show") {
+  std::istringstream text(line);
+  std::vector<String8> const words{std::istream_iterator<String8>(text), {}};
+  if (words.empty()) return true;
+  auto const is = [&](char const* command, std::size_t count) {
+    return words[0] == command && words.size() == count;
+  };
+  if (is("show", 1)) {
     show(out_);
-  } else if (command == "trees") {
+  } else if (is("trees", 1)) {
     showTrees();
-  } else if (command == "port-channel") {
-    addLag(words);
-  } else if (command == "await") {
+  } else if (words[0] == "port-channel" && words.size() > 2) {
+    addLag(words[1], words[2], std::span(words).subspan(3));
+  } else if (words[0] == "await" && words.size() > 1) {
     std::ostringstream shown;
     show(shown);
-    return shown.str().find(line.substr(command.size() + 1)) != String8::npos;
-  } else if (command == "peer" && words >> first) {
-    peering_(first == "on");
-  } else if (command == "bridge" && words >> first) {
-    addPort(first);
-    joinTree(first, true);
-  } else if (command == "link" && words >> first >> second) {
-    on_.interfaces().linkIs(first, second == "up");
-  } else if (command == "host" && words >> first >> second) {
-    auto& place = hosts_[{vlan, Obrit::EthAddr(first)}];
-    place = {second, false, place.moves + 1, Vorl::now()};
-  } else if (command == "group" && words >> first >> second) {
-    joinGroup(first, second);
-  } else if (!command.empty()) {
+    return shown.str().find(line.substr(words[0].size() + 1)) != String8::npos;
+  } else if (line == "peer on" || line == "peer off") {
+    peering_(line == "peer on");
+  } else if (is("bridge", 2)) {
+    addPort(words[1]);
+    joinTree(words[1], true);
+  } else if (is("link", 3) && (words[2] == "up" || words[2] == "down")) {
+    on_.interfaces().linkIs(words[1], words[2] == "up");
+  } else if (is("host", 3)) {
+    auto& place = hosts_[{vlan, Obrit::EthAddr(words[1])}];
+    place = {words[2], false, place.moves + 1, Vorl::now()};
+  } else if (is("group", 3)) {
+    joinGroup(words[1], words[2]);
+  } else {
     throw std::invalid_argument("no such command");
   }
   return true;
 }
 
-void Console::addLag(std::istream& arguments) {
-  String8 lag, mlag;
-  arguments >> lag >> mlag;
+void Console::addLag(String8 const& lag, String8 const& mlag, std::span<String8 const> ports) {
   on_.interfaces().addLag(lag);
-  for (String8 port; arguments >> port;) {
+  for (auto const& port : ports) {
     addPort(port);
     on_.interfaces().lagIs(port, lag);
   }

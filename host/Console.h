@@ -3,6 +3,7 @@
 #include <functional>
 #include <iosfwd>
 #include <set>
+#include <span>
 
 #include "host/BridgingAgent.h"
 
@@ -35,7 +36,7 @@ class Console {
   Hosts const& hosts() const { return hosts_; }
 
  private:
-  void addLag(std::istream& arguments);
+  void addLag(Vorl::String8 const& lag, Vorl::String8 const& mlag, std::span<Vorl::String8 const> ports);
   void addPort(Vorl::String8 const& port);
   void joinTree(Vorl::String8 const& port, bool leadsToBridge);
   void joinGroup(Vorl::String8 const& group, Vorl::String8 const& intf);
