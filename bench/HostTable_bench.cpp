@@ -78,6 +78,13 @@ struct Bridges : Switches {
     auto const hosts = (*this)[1].local<Mlag::HostTable>();
     while (hosts->hostEntrys() != addresses) takeTurns();
   }
+  /// The first switch sees that many, and both have done what there is to do.
+  void learn(int addresses) {
+    see(addresses);
+    runUntilKnown(addresses);
+    run();
+    turns = {};
+  }
 };
 
 /// From the forwarding database of one switch to the host table of the other.
@@ -116,16 +123,12 @@ void linkFailsByHand(benchmark::State& state) {
                                  EntryType::peerLearned};
     }
   }
-  state.counters["each"] = benchmark::Counter(
-      state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+  state.counters["each"] = each(state.range(0));
 }
 
 void linkFails(benchmark::State& state) {
   Bridges bridges;
-  bridges.see(state.range(0));
-  bridges.runUntilKnown(state.range(0));
-  bridges.run();
-  bridges.turns = {};
+  bridges.learn(state.range(0));
   bool isUp = true;
   for (auto _ : state) {
     isUp = !isUp;
@@ -142,10 +145,7 @@ void linkFails(benchmark::State& state) {
 /// The peer link leaves all VLANs at once, or joins them.
 void everyVlanOfAddressesChanges(benchmark::State& state) {
   Bridges bridges;
-  bridges.see(state.range(0));
-  bridges.runUntilKnown(state.range(0));
-  bridges.run();
-  bridges.turns = {};
+  bridges.learn(state.range(0));
   bool isMember = true;
   for (auto _ : state) {
     isMember = !isMember;

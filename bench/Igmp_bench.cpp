@@ -3,11 +3,10 @@
 //
 // Fresh memory takes most of it: MALLOC_TRIM_THRESHOLD_=4000000000 MALLOC_TOP_PAD_=500000000 shows the rest.
 
-#include <benchmark/benchmark.h>
-
 #include <chrono>
 #include <functional>
 
+#include "bench/Turns.h"
 #include "igmp/Igmp.model.h"
 #include "vorl/ActivityConfig.h"
 #include "vorl/Now.h"
@@ -74,9 +73,7 @@ bool isIdle(Mlag::Agent::IgmpSnoopingSm& machine) {
 
 void report(benchmark::State& state, Time const& time) {
   state.counters["longestTurn"] = time.longestTurn;
-  state.counters["perMember"] =
-      benchmark::Counter(F64(state.range(0)) * groups * members,
-                         benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+  state.counters["each"] = each(F64(state.range(0)) * groups * members);
 }
 
 /// The local state goes to the peer's model.

@@ -1,11 +1,9 @@
-// What it costs when every MLAG interface changes at once. The longest pass shows whether slices keep their
+// What it costs when every MLAG interface changes at once. The longest turn shows whether slices keep their
 // 10 ms.
 
-#include <benchmark/benchmark.h>
-
+#include "bench/Turns.h"
 #include "intf/TestSwitch.h"
 #include "vorl/Log.h"
-#include "vorl/Now.h"
 
 namespace {
 
@@ -37,29 +35,23 @@ struct Intfs : Mlag::Agent::TestSwitch {
   }
 
   void evaluate() {
-    while (machine->backlogs() > 0) {
-      auto const start = Vorl::now();
-      Vorl::activityManager().run();
-      longestPass = std::max(longestPass, Vorl::now() - start);
-    }
+    while (machine->backlogs() > 0) turns.take([] { Vorl::activityManager().run(); });
   }
 
   std::vector<Obrit::IntfId> intfIds;
   std::vector<String8> mlags;
-  Vorl::Seconds longestPass = 0;
+  Turns turns;
 };
 
 template <class Change>
 void measure(benchmark::State& state, Change const& change) {
   Intfs intfs(state.range(0));
-  intfs.longestPass = 0;
+  intfs.turns = {};
   for (auto _ : state) {
     change(intfs);
     intfs.evaluate();
   }
-  state.counters["longestPass"] = intfs.longestPass;
-  state.counters["perIntf"] = benchmark::Counter(
-      state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+  intfs.turns.report(state);
 }
 
 void everyMlagIdMoves(benchmark::State& state) {

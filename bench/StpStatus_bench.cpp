@@ -2,10 +2,9 @@
 // and copies the same entries by hand: first into what the primary publishes, then into the secondary's
 // status.
 
-#include <benchmark/benchmark.h>
-
 #include <chrono>
 
+#include "bench/Turns.h"
 #include "stp/StpStatus.model.h"
 
 namespace {
@@ -74,19 +73,15 @@ struct Trees {
 
 template <class From, class To>
 void copyPort(From const& from, To& to) {
-#define COPY(ATTRIBUTE) to.ATTRIBUTE##Is(decltype(to.ATTRIBUTE())(from.ATTRIBUTE()));
-  COPY(state)
-  COPY(transitionsToForwardingCount)
-  COPY(fdbFlush)
-  COPY(portId)
-  COPY(operIntPathCost) COPY(portPriority) COPY(portTimes) COPY(msgPriority) COPY(msgTimes)
-      COPY(designatedPriority) COPY(designatedTimes) COPY(role) COPY(selectedRole) COPY(sync) COPY(synced)
-          COPY(proposing) COPY(proposed) COPY(agree) COPY(agreed) COPY(disputed) COPY(learn) COPY(forward)
-              COPY(reRoot) COPY(reRooted) COPY(rcvdTc) COPY(tcProp) COPY(sendMaster) COPY(mastered)
-                  COPY(infoInternal) COPY(infoIs) COPY(updtInfo) COPY(selected) COPY(inconsistentUpdated)
-                      COPY(guardStatus) COPY(oldGuardStatus) COPY(bridgeAssuranceStatus)
-                          COPY(rootGuardInconsistent) COPY(loopGuardInconsistent)
-                              COPY(bridgeAssureInconsistent) COPY(mstPvstTcAck)
+#define COPY(ATTRIBUTE) to.ATTRIBUTE##Is(decltype(to.ATTRIBUTE())(from.ATTRIBUTE()))
+  COPY(state), COPY(transitionsToForwardingCount), COPY(fdbFlush), COPY(portId), COPY(operIntPathCost),
+      COPY(portPriority), COPY(portTimes), COPY(msgPriority), COPY(msgTimes), COPY(designatedPriority),
+      COPY(designatedTimes), COPY(role), COPY(selectedRole), COPY(sync), COPY(synced), COPY(proposing),
+      COPY(proposed), COPY(agree), COPY(agreed), COPY(disputed), COPY(learn), COPY(forward), COPY(reRoot),
+      COPY(reRooted), COPY(rcvdTc), COPY(tcProp), COPY(sendMaster), COPY(mastered), COPY(infoInternal),
+      COPY(infoIs), COPY(updtInfo), COPY(selected), COPY(inconsistentUpdated), COPY(guardStatus),
+      COPY(oldGuardStatus), COPY(bridgeAssuranceStatus), COPY(rootGuardInconsistent),
+      COPY(loopGuardInconsistent), COPY(bridgeAssureInconsistent), COPY(mstPvstTcAck);
 #undef COPY
 }
 
@@ -110,11 +105,6 @@ void copyByHand(Trees& trees) {
   forEachPort(*trees.published, *trees.copy, copy);
 }
 
-void countPorts(benchmark::State& state) {
-  state.counters["perPort"] = benchmark::Counter(
-      ports * state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-}
-
 /// Each time with trees of its own, whose making doesn't count.
 template <class Copy>
 void firstCopy(benchmark::State& state, Copy const& copy) {
@@ -124,7 +114,7 @@ void firstCopy(benchmark::State& state, Copy const& copy) {
     copy(trees);
     state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
   }
-  countPorts(state);
+  state.counters["each"] = each(ports * state.range(0));
 }
 BENCHMARK_CAPTURE(firstCopy, byHand, copyByHand)
     ->Arg(8)
@@ -152,7 +142,7 @@ void oneAttribute(benchmark::State& state, Prepare const& prepare, Copy const& c
     }
     copy(trees);
   }
-  countPorts(state);
+  state.counters["each"] = each(ports * state.range(0));
 }
 BENCHMARK_CAPTURE(oneAttribute, byHand, copyByHand,
                   [](Trees& trees) {

@@ -1,31 +1,12 @@
 #pragma once
 
-#include <benchmark/benchmark.h>
-
-#include <ctime>
 #include <memory>
 
+#include "bench/Turns.h"
 #include "host/Switch.h"
 #include "vorl/ActivityConfig.h"
 #include "vorl/Log.h"
 #include "vorl/Now.h"
-
-/// The longest turn is the longest time in which a switch gets to nothing else. It is processor time, or
-/// others on the machine would count.
-struct Turns {
-  template <class Turn>
-  void take(Turn const& turn) {
-    auto const start = std::clock();
-    turn();
-    longest = std::max(longest, Vorl::Seconds(std::clock() - start) / CLOCKS_PER_SEC);
-  }
-  void report(benchmark::State& state) const {
-    state.counters["longestTurn"] = longest;
-    state.counters["each"] = benchmark::Counter(
-        state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-  }
-  Vorl::Seconds longest = 0;
-};
 
 /// Two switches in one process, which take turns.
 class Switches {
