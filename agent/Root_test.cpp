@@ -121,11 +121,11 @@ TEST_F(RootTest, startsWithTheKernelsView) {
 TEST_F(RootTest, membersHaveTheirNumbers) {
   struct {
     Vorl::AttributeId id;
-    char const* name;
+    String8 name;
   } const cases[] = {
       {258, "mountControl"},     {263, "mlagStatus"},       {270, "kernelNetworkInfoRoot"},
       {307, "peerMacRoutingSm"}, {308, "doP2pIntfCleanup"}, {327, "doStpTxRxStatusKovraCleanup"},
-      {328, "delAll"},           {329, "unknown"}};
+      {328, "delAll"},           {999, "unknown"}};
   for (auto const& [id, name] : cases) EXPECT_EQ(root->attributeString(id), name) << id;
 }
 

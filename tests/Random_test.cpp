@@ -2,9 +2,9 @@
 // between them stalls or breaks at any byte, one of them starts anew or is replaced, an agent ends or
 // crashes. Once all is quiet, each holds what follows from both setups, and so it does once it is alone.
 //
-//   PAIR_SEEDS=10000 pair_test     tries that many seeds; ctest -j8 -R Seeds does it on as many cores
-//   PAIR_SEED=7 pair_test          repeats one, and tells what the switches log
-//   PAIR_TRACE=MlagAgentLag        has one trace facility of the agent tell what it does
+//   PAIR_SEEDS=10000 ctest -j8 -R Seeds            tries that many seeds, on as many cores
+//   PAIR_SEED=7 pair_test --gtest_filter=Seeds*    repeats one, and tells what the switches log
+//   PAIR_TRACE=MlagAgentLag                        has one trace facility of the agent tell what it does
 
 #include <gtest/gtest.h>
 
