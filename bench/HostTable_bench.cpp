@@ -5,11 +5,10 @@
 
 #include <unordered_map>
 
-#include "Bridging/VlanStatus.h"
-#include "Bridging/VlanStatusDir.h"
 #include "bench/Switches.h"
 #include "bridging/HostTable.model.h"
 #include "host/PeerSocket.h"
+#include "models/Bridging.model.h"
 #include "models/Fdb.h"
 
 namespace {

@@ -1,6 +1,5 @@
-#include "Interface/EthLagIntfConfig.h"
-#include "Interface/EthLagIntfConfigDir.h"
 #include "host/Policy.h"
+#include "models/Interface.model.h"
 
 namespace Host {
 

@@ -2,15 +2,11 @@
 
 #include <stdexcept>
 
-#include "Brel/Lag/Agent/EthLagIntfStatus.h"
-#include "Interface/EthLagIntfConfig.h"
-#include "Interface/EthPhyIntfStatus.h"
-#include "Lacp/LacpAggStatus.h"
-#include "Lacp/LacpLagStatus.h"
-#include "Lag/Config.h"
-#include "Lag/EthPhyIntfLagConfig.h"
-#include "Lag/EthPhyIntfLagStatus.h"
 #include "host/Switch.h"
+#include "models/Brel.model.h"
+#include "models/Interface.model.h"
+#include "models/Lacp.model.h"
+#include "models/Lag.model.h"
 #include "vorl/Now.h"
 
 namespace Host {

@@ -1,7 +1,6 @@
 #include "host/Policy.h"
 
-#include "Interface/EthIntfStatus.h"
-#include "Interface/EthIntfStatusDir.h"
+#include "models/Interface.model.h"
 #include "vorl/ActivityConfig.h"
 
 namespace Host {

@@ -6,12 +6,11 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "Bridging/Config.h"
-#include "Host/Greeting.h"
-#include "Mlag/ProtoStatus.h"
-#include "Mlag/Status.h"
 #include "Vorl/Dir.h"
+#include "host/Host.model.h"
 #include "host/Policy.h"
+#include "models/Bridging.model.h"
+#include "models/Mlag.model.h"
 #include "vorl/Now.h"
 
 namespace Host {
