@@ -24,6 +24,7 @@
 #include "host/PeerSocket.h"
 #include "stp/TestDirectory.h"
 #include "tests/Random.h"
+#include "tests/Same.h"
 #include "tests/Seeds.h"
 #include "vorl/Now.h"
 
@@ -188,18 +189,6 @@ Lines own(Process& on) {
   auto lines = trees(on);
   std::erase_if(lines, [](auto const& line) { return std::regex_match(line, both); });
   return lines;
-}
-
-testing::AssertionResult isSame(Lines const& found, Lines const& expected) {
-  if (found == expected) return testing::AssertionSuccess();
-  auto difference = testing::AssertionFailure();
-  for (auto const& line : found) {
-    if (!expected.contains(line)) difference << "\n  has " << line;
-  }
-  for (auto const& line : expected) {
-    if (!found.contains(line)) difference << "\n  lacks " << line;
-  }
-  return difference;
 }
 
 constexpr char const* addresses[] = {"02:00:00:00:00:01", "02:00:00:00:00:02"};

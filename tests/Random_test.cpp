@@ -13,6 +13,7 @@
 #include <functional>
 
 #include "tests/Pair.h"
+#include "tests/Same.h"
 #include "tests/Seeds.h"
 #include "vorl/Log.h"
 
@@ -24,18 +25,6 @@ using Vorl::String8;
 
 constexpr char const* addresses[][2] = {{"02:00:00:00:00:01", "02:00:00:00:00:03"},
                                         {"02:00:00:00:00:02", "02:00:00:00:00:04"}};
-
-/// Tells only the lines in which the two differ.
-testing::AssertionResult isSame(Vorl::Contents const& found, Vorl::Contents const& contents) {
-  std::vector<std::pair<String8, String8>> surplus, missing;
-  std::ranges::set_difference(found, contents, std::back_inserter(surplus));
-  std::ranges::set_difference(contents, found, std::back_inserter(missing));
-  if (surplus.empty() && missing.empty()) return testing::AssertionSuccess();
-  auto difference = testing::AssertionFailure();
-  for (auto const& [place, text] : surplus) difference << "\n  has " << place << " " << text;
-  for (auto const& [place, text] : missing) difference << "\n  lacks " << place << " " << text;
-  return difference;
-}
 
 /// What a switch holds in a place. Where there is no agent there are no slots.
 Vorl::Contents held(Switch& on, Source const& place) {
