@@ -114,6 +114,27 @@ TEST(PairTest, theHostFillsEverySlotAndCallsEveryCleanup) {
   }
 }
 
+/// Whoever did would go on with what the peer said before.
+TEST(PairTest, nobodyHoldsOnToAFormerCopyOfThePeer) {
+  Pair pair;
+  std::vector<std::pair<String8, Switch::Object>> former;
+  pair.join();
+  pair.run();
+  for (int const side : {0, 1}) {
+    for (auto const& [place, tree] : pair[side].published()) {
+      former.emplace_back(place, pair[side].mounted(tree->fwkType().qualifiedName, place));
+    }
+  }
+  pair.cut();
+  pair.run();
+  pair.join();
+  pair.run();
+  for (auto const& [place, tree] : former) {
+    ASSERT_TRUE(tree) << place;
+    EXPECT_EQ(tree->references(), 1) << place;
+  }
+}
+
 /// Its tree has the name of what every switch tells, and another type.
 TEST(PairTest, whoIsNoSwitchIsNoPeer) {
   Pair pair;
