@@ -33,7 +33,7 @@ Policy const policy = {
     // That state is whole: pairings which it doesn't confirm are over. An agent that crashed left them.
     {mount, "mlagIntfSm.handlePeerIntfStatus", {}},
 
-    // While machines that outlast its slot still follow it.
+    // Before `delAll`: some machines that follow the map outlast its slot.
     {end, "doMlagStatusCleanup", {{"mlagStatus", slot("mlagStatus")}}},
     {cleanup, "intfStatusDelAll", {}, published("MlagP2p::Status")},
 };
