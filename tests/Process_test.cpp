@@ -13,6 +13,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 #include <map>
 #include <optional>
@@ -40,8 +41,10 @@ void pause() { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
 /// A switch, with its operator at the console.
 class Process {
  public:
-  /// Calls its peer at a port, or waits for the call without one.
-  explicit Process(String8 const& address, U16 peer = 0) {
+  /// Waits for the call of its peer.
+  explicit Process(String8 const& address) : Process(address, 0) { port_ = std::stoi(line()); }
+  /// Calls its peer at a port.
+  Process(String8 const& address, U16 peer) {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends)) throw std::runtime_error("no console");
     console_ = ends[0];
@@ -58,7 +61,6 @@ class Process {
     if (error) throw std::runtime_error("no process");
     timeval const patience = {60, 0};
     setsockopt(console_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
-    if (!peer) port_ = std::stoi(line());
   }
   Process(Process const&) = delete;
   ~Process() {
@@ -96,6 +98,7 @@ class Process {
     auto end = read_.find('\n');
     for (char buffer[4096]; end == String8::npos; end = read_.find('\n')) {
       auto const size = recv(console_, buffer, sizeof buffer, 0);
+      if (size < 0 && errno == EINTR) continue;  // this process was stopped for a while
       if (size <= 0) throw std::runtime_error(size ? "a switch doesn't answer" : "a switch has died");
       read_.append(buffer, size);
     }
