@@ -1,5 +1,6 @@
 #include "obrit/IntfId.h"
 
+#include <algorithm>
 #include <charconv>
 #include <map>
 #include <optional>
@@ -182,6 +183,16 @@ Vorl::String8 IntfId::stringValue() const {
 std::string_view IntfId::kind() const {
   Form const* const form = formOf(bits_);
   return form ? form->kind : "";
+}
+
+IntfId IntfId::withKind(std::string_view from, std::string_view to) const {
+  Form const* const form = formOf(bits_);
+  if (!form || form->kind != from) return {};
+  auto const isTwin = [&](Form const& other) { return other.kind == to && other.numbers == form->numbers; };
+  U64 const place = std::ranges::find_if(forms, isTwin) - forms;
+  IntfId id;
+  id.bits_ = place << numbersWidth | numbersOf(bits_);
+  return id;
 }
 
 U32 vorlPlace(IntfId const& key) { return key.high() ? key.low() : Vorl::mixedPlace(key.low()); }

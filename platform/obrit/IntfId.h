@@ -24,6 +24,8 @@ class IntfId : public Vorl::TextValue {
   Vorl::String8 stringValue() const;
   /// What a name of a known kind has before its numbers, such as "Ethernet"; empty for all others.
   std::string_view kind() const;
+  /// The same numbers behind another kind; empty for an identifier of any but the first.
+  IntfId withKind(std::string_view from, std::string_view to) const;
 
   constexpr U32 low() const { return static_cast<U32>(bits_); }
   constexpr U32 high() const { return static_cast<U32>(bits_ >> 32); }

@@ -7,10 +7,6 @@
 
 namespace Obrit {
 
-/// Put "Peer" before the name of an identifier of this kind, or take it off.
-IntfId toPeer(IntfId id, std::string_view kind);
-IntfId fromPeer(IntfId id, std::string_view kind);
-
 struct EthIntfId {
   static bool isEthIntfId(IntfId id) { return id.kind() == "Ethernet"; }
 };
@@ -21,14 +17,16 @@ struct PortChannelIntfId {
 
 struct PeerEthIntfId {
   static bool isPeerEthIntfId(IntfId id) { return id.kind() == "PeerEthernet"; }
-  static IntfId toPeerEthIntfId(IntfId id) { return toPeer(id, "Ethernet"); }
-  static IntfId fromPeerEthIntfId(IntfId id) { return fromPeer(id, "PeerEthernet"); }
+  static IntfId toPeerEthIntfId(IntfId id) { return id.withKind("Ethernet", "PeerEthernet"); }
+  static IntfId fromPeerEthIntfId(IntfId id) { return id.withKind("PeerEthernet", "Ethernet"); }
 };
 
 struct PeerPortChannelIntfId {
   static bool isPeerPortChannelIntfId(IntfId id) { return id.kind() == "PeerPort-Channel"; }
-  static IntfId toPeerPortChannelIntfId(IntfId id) { return toPeer(id, "Port-Channel"); }
-  static IntfId fromPeerPortChannelIntfId(IntfId id) { return fromPeer(id, "PeerPort-Channel"); }
+  static IntfId toPeerPortChannelIntfId(IntfId id) { return id.withKind("Port-Channel", "PeerPort-Channel"); }
+  static IntfId fromPeerPortChannelIntfId(IntfId id) {
+    return id.withKind("PeerPort-Channel", "Port-Channel");
+  }
 };
 
 struct CpuIntfId {
