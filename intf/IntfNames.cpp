@@ -36,6 +36,8 @@ String8 toPeerName(String8 const& name) { return toPeerName(IntfId::ofKnownKind(
 
 String8 fromPeerName(String8 const& name) { return fromPeerName(IntfId::ofKnownKind(name)).stringValue(); }
 
+IntfId nameAtPeer(IntfId id) { return isPeerName(id) ? fromPeerName(id) : toPeerName(id); }
+
 String8 toMlagName(String8 const& mlag) { return String8(mlagPrefix) + mlag; }
 
 bool isMlagName(String8 const& name) { return name.starts_with(mlagPrefix); }
@@ -52,12 +54,9 @@ IntfId fromIntfIdP2p(U32 id) { return IntfId(id, 0); }
 
 String8 getVxlanIntf(String8 const& intf) { return intf.substr(0, intf.find(':')); }
 
-String8 toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus, Vorl::Name const& portName) {
-  if (isMlagName(portName)) {
-    return mlagStatus->mlagToLocal(fromMlagName(portName)).stringValue();
-  }
-  IntfId const port = IntfId::ofKnownKind(portName), own = fromPeerName(port);
-  return (own ? own : toPeerName(port)).stringValue();
+IntfId toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus, Vorl::Name const& portName) {
+  return isMlagName(portName) ? mlagStatus->mlagToLocal(fromMlagName(portName))
+                              : nameAtPeer(IntfId::ofKnownKind(portName));
 }
 
 bool isPeerMacRoutingStatusEnabled(Vorl::Ptr<Status const> const& mlagStatus) {

@@ -18,6 +18,8 @@ Obrit::IntfId toPeerName(Obrit::IntfId id);
 Obrit::IntfId fromPeerName(Obrit::IntfId id);
 Vorl::String8 toPeerName(Vorl::String8 const& name);
 Vorl::String8 fromPeerName(Vorl::String8 const& name);
+/// Under which of both names the other switch has it.
+Obrit::IntfId nameAtPeer(Obrit::IntfId id);
 
 Vorl::String8 toMlagName(Vorl::String8 const& mlag);
 bool isMlagName(Vorl::String8 const& name);
@@ -33,9 +35,9 @@ Obrit::IntfId fromIntfIdP2p(U32 id);
 /// "Vxlan1" of "Vxlan1:10.0.0.1"
 Vorl::String8 getVxlanIntf(Vorl::String8 const& intf);
 
-/// The local name for a port that the peer publishes under its own; empty for an MLAG id that has no
-/// interface here.
-Vorl::String8 toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus,
+/// The local interface for a port that the peer publishes under a name of its own; empty for an MLAG id that
+/// has none here.
+Obrit::IntfId toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus,
                               Vorl::Name const& portName);
 
 bool isPeerMacRoutingStatusEnabled(Vorl::Ptr<Status const> const& mlagStatus);

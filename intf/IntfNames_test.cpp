@@ -65,12 +65,11 @@ TEST(IntfNames, vxlanInterface) {
 TEST(IntfNames, localNameOfThePeersPorts) {
   auto const status = Agent::mlagStatusFactory("status");
   status->mlagToLocalIs("7", String8("Port-Channel9"));
-  char const* const cases[][2] = {
-      {"Mlag7", "Port-Channel9"},     {"Mlag8", ""}, {"PeerEthernet3", "Ethernet3"},
-      {"Ethernet3", "PeerEthernet3"}, {"Vlan1", ""}, {"", ""}};
+  String8 const cases[][2] = {{"Mlag7", "Port-Channel9"},     {"Mlag8", ""}, {"PeerEthernet3", "Ethernet3"},
+                              {"Ethernet3", "PeerEthernet3"}, {"Vlan1", ""}, {"", ""}};
   for (auto const& [published, local] : cases)
     EXPECT_EQ(toKovraPortName(status, published), local) << published;
-  EXPECT_EQ(toKovraPortName(nullptr, "Mlag7"), "");
+  EXPECT_FALSE(toKovraPortName(nullptr, "Mlag7"));
 }
 
 TEST(IntfNames, peerMacRouting) {

@@ -20,7 +20,6 @@ namespace {
     static void entryDel(auto const& tree, auto const& at) { tree->MEMBER##Del(at); }                     \
     static void syncerAnew(auto& parent, auto const&... inputs) { parent.MEMBER##SyncerAnew(inputs...); } \
     static void syncerDel(auto& parent, Name const& name) { parent.MEMBER##SyncerDel(name); }             \
-    static void handle(auto& parent, Name const& name) { parent.handle##TYPE(name); }                     \
   }
 COLLECTION(PortConfig, portConfig);
 COLLECTION(StpiConfig, stpiConfig);
@@ -81,7 +80,7 @@ void mirror(Syncer& parent, Name const& name) {
 template <class Collection, class Syncer>
 void mirror(Syncer& parent) {
   Trace::MlagAgentStp(8, "void ", Syncer::vorlType.qualifiedName, "::handle", Collection::type, "()");
-  for (auto const& entry : Collection::entries(parent.source())) Collection::handle(parent, entry.key);
+  for (auto const& entry : Collection::entries(parent.source())) mirror<Collection>(parent, entry.key);
   if constexpr (!isOut<Syncer>) {
     if (!parent.dest()) return;
     for (auto at = Collection::entries(parent.dest()); at; ++at) {
@@ -149,7 +148,7 @@ void StpInConfigSyncer::handleCounterUpdateRequestTime() {
 }
 
 void StpInConfigSyncer::handleFailover(bool failover) {
-  Trace::MlagAgentStp(8, "StpInConfigSyncer::", "handleFailover", " ", U32(failover));
+  Trace::MlagAgentStp(8, "StpInConfigSyncer::handleFailover ", failover);
   if (!failover) return handleInitialized();
   stpiConfigSyncerDelAll();
   if (dest()) dest()->stpiConfigDelAll();

@@ -21,24 +21,25 @@ constexpr std::string_view cist = "Cist";
 
 String8 cistWaitingPortKey(String8 const& port) { return String8(cist) + "-" + port; }
 
-/// Who looks after the status of a tree, and of a port in it; null when the peer publishes none.
-Vorl::Ptr<MstiStatus> treeStatus(StpInStatusSyncer const& syncer, Name const& set, Name const& tree) {
+/// Who looks after the status of a tree; null when the peer publishes none.
+Vorl::Ptr<MstiStatus> vorlMstiStatus(StpInStatusSyncer const& syncer, Name const& set, Name const& tree) {
   auto const status = syncer.vorlStpiStatus(set);
-  return status ? status->vorlMstiStatus(tree) : nullptr;
+  auto const found = status ? status->vorlMstiStatus(tree) : nullptr;
+  if (!found) Trace::MlagAgentStp(8, status ? "vorlMstiStatus" : "vorlStpiStatus", " doesn't exist");
+  return found;
 }
 
-/// The key may stand for another port-channel by now, if two have one MLAG id.
-Vorl::Ptr<MstiPortStatus> portStatus(StpInStatusSyncer& syncer, Name const& set, Name const& tree,
-                                     Name const& port) {
-  auto const status = treeStatus(syncer, set, tree);
-  auto const key = syncer.kovraToP2pPortName(port);
-  return status && syncer.kovraPortName(key) == port ? status->vorlMstiPortStatus(key) : nullptr;
-}
-
-/// Has a port, whose key may stand for another interface now, written where it belongs.
-void place(StpInStatusSyncer& syncer, Name const& key) {
-  forEachPort(syncer, key, [](auto& watcher) { watcher.handleInitialized(); });
-  syncer.handleVlanMembershipDesired(key);
+/// The same for a port in it, by its name here. Its key may stand for another port-channel by now, if two
+/// have one MLAG id.
+Vorl::Ptr<MstiPortStatus> vorlMstiPortStatus(StpInStatusSyncer& syncer, Name const& set, Name const& tree,
+                                             Name const& port) {
+  Name const key = syncer.kovraToP2pPortName(port);
+  if (key.empty()) Trace::MlagAgentStp(8, "No P2p mapping");
+  auto const status = key.empty() ? nullptr : vorlMstiStatus(syncer, set, tree);
+  if (!status || syncer.kovraPortName(key) != port) return nullptr;
+  auto const found = status->vorlMstiPortStatus(key);
+  if (!found) Trace::MlagAgentStp(8, "vorlMstiPortStatus doesn't exist for ", key);
+  return found;
 }
 
 }  // namespace
@@ -65,6 +66,8 @@ void StpInStatusSyncer::handleDel() {
   Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleDel()");
   deletingIs(true);
 }
+
+void StpInStatusSyncer::handleVersion() { vorlSource().handleVersion(); }
 
 void StpInStatusSyncer::handleStable() {
   if (!initialized() || !dest()) return;
@@ -98,31 +101,30 @@ void StpInStatusSyncer::handlePeerMonotonicOffsetValid() {
 
 /// The interface whose status the peer publishes under a key, if there is one now. A port-channel that both
 /// switches share is known by its MLAG id alone.
-Name StpInStatusSyncer::kovraPortName(Name const& key) {
-  Name const port = toKovraPortName(mlagStatus(), key);
+IntfId StpInStatusSyncer::kovraPortName(Name const& key) {
+  IntfId const port = toKovraPortName(mlagStatus(), key);
   bool const isShared = mlagStatus()->mlagState(port).state() == MlagState::ConfigState::both;
-  if (port.empty() || isMlagName(key) != isShared) {
+  if (!port || isMlagName(key) != isShared) {
     Trace::MlagAgentStp(8, "No kovraName found");
-    return "";
+    return {};
   }
   if (isShared) Trace::MlagAgentStp(8, key, " is local intf ", port);
-  kovraToP2pPortNameIs(port, key);
+  kovraToP2pPortNameIs(port.stringValue(), key);
   return port;
 }
 
 void StpInStatusSyncer::handleMlagState(IntfId const& intfId) {
-  Trace::MlagAgentStp(8, "StpInStatusSyncer::", "handleMlagState", " ", intfId);
+  Trace::MlagAgentStp(8, "StpInStatusSyncer::handleMlagState ", intfId);
   auto const state = mlagStatus()->mlagState(intfId);
   bool const isShared = state.state() == MlagState::ConfigState::both;
-  IntfId const peersName = isPeerName(intfId) ? fromPeerName(intfId) : toPeerName(intfId);
-  place(*this, kovraToP2pPortName(intfId.stringValue()));
-  place(*this, isShared ? toMlagName(state.mlag()) : peersName.stringValue());
+  writePort(*this, kovraToP2pPortName(intfId.stringValue()));
+  writePort(*this, isShared ? toMlagName(state.mlag()) : nameAtPeer(intfId).stringValue());
   if (!isVlanMembershipDesired(intfId) && dest()) dest()->vlanMembershipDesiredDel(intfId);
 }
 
 void StpInStatusSyncer::handleMlagToLocal(String8 const& mlag) {
-  Trace::MlagAgentStp(8, "StpInStatusSyncer::", "handleMlagToLocal", " ", mlag);
-  place(*this, toMlagName(mlag));
+  Trace::MlagAgentStp(8, "StpInStatusSyncer::handleMlagToLocal ", mlag);
+  writePort(*this, toMlagName(mlag));
 }
 
 void StpInStatusSyncer::handleVlanMembershipDesired() {
@@ -138,35 +140,29 @@ void StpInStatusSyncer::handleVlanMembershipDesired(Name const& key) {
   Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleVlanMembershipDesired(Vorl::Name)", " ",
                       key);
   if (!initialized() || !dest()) return;
-  IntfId const intfId(kovraPortName(key));
+  IntfId const intfId = kovraPortName(key);
   if (!intfId) return;
   source()->vlanMembershipDesired(key) ? dest()->vlanMembershipDesiredIs(intfId, true)
                                        : void(dest()->vlanMembershipDesiredDel(intfId));
 }
 
 bool StpInStatusSyncer::isVlanMembershipDesired(IntfId const& intfId) {
-  Name const port = intfId.stringValue(), key = kovraToP2pPortName(port);
-  return source()->vlanMembershipDesired(key) && kovraPortName(key) == port;
+  Name const key = kovraToP2pPortName(intfId.stringValue());
+  return source()->vlanMembershipDesired(key) && kovraPortName(key) == intfId;
 }
 
-// Sets of trees, and trees
+// What the peer publishes
 
 void StpiStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  if (owner()->dest()) destIs(owner()->dest()->stpiStatusIs(name()));
+  if (auto const status = placeOf(*this)) destIs(status->stpiStatusIs(name()));
 }
 
-void StpiStatus::handleDel() { withdraw(*this); }
-
 void MstiStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  auto const set = owner()->dest();
-  if (!set) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
+  auto const set = placeOf(*this);
+  if (!set) return;
   destIs(set->mstiStatusAnew(name(), notifier()->instanceId()));
   handleRootPort();
 }
-
-void MstiStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::handleRootPort() {
   traceEntry(*this, "handleRootPort");
@@ -174,27 +170,21 @@ void MstiStatus::handleRootPort() {
   followRootPort(*this);
 }
 
-// Ports
-
 void StpiPortStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  auto const set = owner()->dest();
-  if (!set) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
-  Name const port = syncerOf(*this).kovraPortName(name());
+  auto const set = placeOf(*this);
+  if (!set) return;
+  Name const port = syncerOf(*this).kovraPortName(name()).stringValue();
   if (dest() && dest()->name() != port) handleDel();
   if (!port.empty()) destIs(set->stpiPortStatusIs(port, Vorl::now()));
 }
 
-void StpiPortStatus::handleDel() { withdraw(*this); }
-
 /// The status of a port stands here once the port is configured here. Until it is, also enabled, it keeps
 /// this switch from being stable.
 void MstiPortStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  auto const tree = owner()->dest();
-  if (!tree) return Trace::MlagAgentStp(8, "Destination MstiStatus does not exist yet");
+  auto const tree = placeOf(*this);
+  if (!tree) return;
   auto& syncer = syncerOf(*this);
-  Name const port = syncer.kovraPortName(name());
+  Name const port = syncer.kovraPortName(name()).stringValue();
   if (port.empty() || (dest() && dest()->name() != port)) handleDel();
   if (port.empty()) return;
 
@@ -210,6 +200,7 @@ void MstiPortStatus::handleInitialized() {
                                                          : nullptr;
   if (missing) {
     Trace::MlagAgentStp(8, missing);
+    if (dest()) withdraw(*this);
     return addWaitingPort(waitingPortKey());
   }
   // As the primary, this switch may have made one with another nonce.
@@ -221,6 +212,10 @@ void MstiPortStatus::handleInitialized() {
   }
   isCist || config()->enabled() ? delWaitingPort(waitingPortKey()) : addWaitingPort(waitingPortKey());
 }
+
+void StpiStatus::handleDel() { withdraw(*this); }
+void StpiPortStatus::handleDel() { withdraw(*this); }
+void MstiStatus::handleDel() { withdraw(*this); }
 
 void MstiPortStatus::handleDel() {
   if (syncerOf(*this).deleting()) return;
@@ -245,26 +240,33 @@ void MstiPortStatus::delWaitingPort(String8 const& key) {
   if (syncerOf(*this).stpStablePortTrackerIs()->waitingPortDel(key)) syncerOf(*this).handleStable();
 }
 
-// Configuration
+// What is configured here
 
 void StpiConfig::handleStpiPortConfig(Name const& port) {
-  traceEntry(*this, "handleStpiPortConfig");
+  Trace::MlagAgentStp(8, "void ", fwkType().qualifiedName, "::handleStpiPortConfig(Vorl::Name) ", port);
   if (!notifier()->stpiPortConfig(port)) return;
-  if (auto const status = portStatus(*owner(), name(), cist, port)) status->handleInitialized();
+  if (auto const status = vorlMstiPortStatus(*owner(), name(), cist, port)) status->handleInitialized();
 }
 
 void MstiConfig::handleMstiPortConfig(Name const& port) {
   bool const isThere = bool(notifier()->mstiPortConfig(port));
-  Trace::MlagAgentStp(8, "StpInStatusSyncer::VorlStpiConfig::VorlMstiConfig::", "handleMstiPortConfig", " ",
-                      port, " ", isThere ? "created" : "deleted");
-  auto const status = portStatus(syncerOf(*this), owner()->name(), name(), port);
+  Trace::MlagAgentStp(8, "StpInStatusSyncer::VorlStpiConfig::VorlMstiConfig::handleMstiPortConfig ", port,
+                      isThere ? " created" : " deleted");
+  auto const status = vorlMstiPortStatus(syncerOf(*this), owner()->name(), name(), port);
   if (status) isThere ? status->handleInitialized() : status->handleDel();
+}
+
+/// Another configuration has taken the place of the one that counted.
+void MstiConfig::handleMstiPortConfig() {
+  auto const tree = vorlMstiStatus(syncerOf(*this), owner()->name(), name());
+  if (!tree) return;
+  for (auto const& port : tree->mstiPortStatusIterator()) port.value->handleInitialized();
 }
 
 void MstiConfig::handleDel() {
   if (syncerOf(*this).deleting()) return;
   traceEntry(*this, "handleDel");
-  auto const tree = treeStatus(syncerOf(*this), owner()->name(), name());
+  auto const tree = vorlMstiStatus(syncerOf(*this), owner()->name(), name());
   if (!tree) return;
   for (auto const& port : tree->mstiPortStatusIterator()) port.value->handleDel();
 }

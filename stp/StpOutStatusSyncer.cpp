@@ -23,15 +23,11 @@ String8 p2pPortName(StpOutStatusSyncer& syncer, Name const& port) {
   return toMlagName(state.mlag());
 }
 
-void publishPort(StpOutStatusSyncer& syncer, IntfId intfId) {
-  forEachPort(syncer, intfId.stringValue(), [](auto& watcher) { watcher.handleInitialized(); });
-  syncer.handleVlanMembershipDesired(intfId);
-}
-
 void withdrawPort(StpOutStatusSyncer& syncer, IntfId intfId) {
   Name const port = intfId.stringValue();
   forEachPort(syncer, port, [](auto& watcher) { watcher.handleDel(); });
   String8 const mlag = syncer.localToMlagIs()->localToMlagDel(intfId);
+  if (!mlag.empty()) Trace::MlagAgentStp(8, port, " is mlag ", mlag);
   if (syncer.dest()) syncer.dest()->vlanMembershipDesiredDel(mlag.empty() ? port : toMlagName(mlag));
 }
 
@@ -55,6 +51,8 @@ void StpOutStatusSyncer::handleDel() {
   deletingIs(true);
 }
 
+void StpOutStatusSyncer::handleVersion() { vorlSource().handleVersion(); }
+
 void StpOutStatusSyncer::handleVlanMembershipDesired() {
   Trace::MlagAgentStp(8, "void Mlag::Agent::StpOutStatusSyncer::handleVlanMembershipDesired()");
   for (auto const& port : source()->vlanMembershipDesiredIterator()) handleVlanMembershipDesired(port.key);
@@ -72,38 +70,31 @@ void StpOutStatusSyncer::handleVlanMembershipDesired(IntfId const& intfId) {
 
 /// Nothing is published under a new name before all is gone under the former one.
 void StpOutStatusSyncer::handleMlagState(IntfId const& intfId) {
-  Trace::MlagAgentStp(8, "StpOutStatusSyncer::", "handleMlagState", " ", intfId);
+  Trace::MlagAgentStp(8, "StpOutStatusSyncer::handleMlagState ", intfId);
   withdrawPort(*this, intfId);
-  publishPort(*this, intfId);
+  writePort(*this, intfId.stringValue());
 }
 
 void StpOutStatusSyncer::handleMlagToLocal(String8 const& mlag) {
-  Trace::MlagAgentStp(8, "StpOutStatusSyncer::", "handleMlagToLocal", " ", mlag);
+  Trace::MlagAgentStp(8, "StpOutStatusSyncer::handleMlagToLocal ", mlag);
   IntfId const intfId = mlagStatus()->mlagToLocal(mlag);
   if (!intfId) return;
   for (auto const& [other, published] : localToMlagIs()->localToMlagIterator()) {
     if (published == mlag && other != intfId) withdrawPort(*this, other);
   }
-  publishPort(*this, intfId);
+  writePort(*this, intfId.stringValue());
 }
-
-// Sets of trees, and trees
 
 void StpiStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  if (owner()->dest()) destIs(owner()->dest()->stpiStatusIs(name()));
+  if (auto const status = placeOf(*this)) destIs(status->stpiStatusIs(name()));
 }
-
-void StpiStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  if (!owner()->dest()) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
-  destIs(owner()->dest()->mstiStatusIs(name(), notifier()->instanceId()));
+  auto const set = placeOf(*this);
+  if (!set) return;
+  destIs(set->mstiStatusIs(name(), notifier()->instanceId()));
   handleRootPort();
 }
-
-void MstiStatus::handleDel() { withdraw(*this); }
 
 void MstiStatus::handleRootPort() {
   traceEntry(*this, "handleRootPort");
@@ -113,28 +104,25 @@ void MstiStatus::handleRootPort() {
   followRootPort(*this);
 }
 
-// Ports
-
 void StpiStatus::VorlStpiPortStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  auto const set = owner()->dest();
-  if (!set) return Trace::MlagAgentStp(8, "Destination StpiStatus does not exist yet");
+  auto const set = placeOf(*this);
+  if (!set) return;
   Name const port = p2pPortName(syncerOf(*this), name());
   if (!port.empty()) destIs(set->stpiPortStatusIs(port));
 }
 
-void StpiStatus::VorlStpiPortStatus::handleDel() { withdraw(*this); }
-
 void MstiStatus::VorlMstiPortStatus::handleInitialized() {
-  traceEntry(*this, "handleInitialized");
-  auto const tree = owner()->dest();
-  if (!tree) return Trace::MlagAgentStp(8, "Destination MstiStatus does not exist yet");
+  auto const tree = placeOf(*this);
+  if (!tree) return;
   Name const port = p2pPortName(syncerOf(*this), name());
   if (port.empty()) return;
   destIs(tree->mstiPortStatusIs(port));
   completeRootPort(*this);
 }
 
+void StpiStatus::handleDel() { withdraw(*this); }
+void StpiStatus::VorlStpiPortStatus::handleDel() { withdraw(*this); }
+void MstiStatus::handleDel() { withdraw(*this); }
 void MstiStatus::VorlMstiPortStatus::handleDel() { withdraw(*this); }
 
 }  // namespace Mlag::Agent

@@ -36,6 +36,16 @@ auto& syncerOf(Watcher& watcher) {
   }
 }
 
+/// Where a watcher is to write. As long as its owner has written nothing, there is no such place.
+template <class Watcher>
+auto placeOf(Watcher const& watcher) {
+  traceEntry(watcher, "handleInitialized");
+  auto const place = watcher.owner()->dest();
+  using Place = std::remove_reference_t<decltype(*place)>;
+  if (!place) Trace::MlagAgentStp(8, "Destination ", Place::vorlType.name, " does not exist yet");
+  return place;
+}
+
 /// Takes away what was written for the entry that a watcher follows. When the whole syncer goes, all stays.
 template <class Watcher>
 void withdraw(Watcher& watcher) {
@@ -60,6 +70,13 @@ void forEachPort(Syncer const& syncer, Vorl::Name const& port, Call const& call)
       if (auto const watcher = tree.value->vorlMstiPortStatus(port)) call(*watcher);
     }
   }
+}
+
+/// Has all that there is of a port written under the name that it goes by now.
+template <class Syncer>
+void writePort(Syncer& syncer, Vorl::Name const& port) {
+  forEachPort(syncer, port, [](auto& watcher) { watcher.handleInitialized(); });
+  syncer.handleVlanMembershipDesired(port);
 }
 
 /// Has the root port of a tree refer to what is written for that port. As long as nothing is, it stays.

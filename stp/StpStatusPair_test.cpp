@@ -168,7 +168,7 @@ void Pair::change() {
 /// What a port of the primary's status is called on the secondary.
 Name Pair::here(Name const& port) const {
   IntfId const shared = secondary.lagOf(primary.config->intfConfig(port));
-  return shared ? shared.stringValue() : isPeerName(port) ? fromPeerName(port) : toPeerName(port);
+  return (shared ? shared : nameAtPeer(port)).stringValue();
 }
 
 /// Ends with one port-channel for each MLAG id, with a status of the ports that the primary knows, and with
@@ -307,7 +307,8 @@ TEST(StpStatusPair, aPortWaitsForItsConfiguration) {
   Secondary switch_;
   auto const set = switch_.mounted->stpiStatusIs("A");
   auto const config = switch_.stpConfig;
-  auto const treeConfig = [&] { return config->stpiConfig("A")->mstiConfigIs("1"); };
+  auto const another = ::Stp::configFactory("another");
+  auto const treeOf = [](auto const& config) { return config->stpiConfigIs("A")->mstiConfigIs("1"); };
   struct {
     std::function<void()> change;
     bool isInCist, isInTree, isStable;
@@ -316,10 +317,13 @@ TEST(StpStatusPair, aPortWaitsForItsConfiguration) {
       {[&] { set->mstiStatusIs("Cist", 0)->mstiPortStatusIs("PeerEthernet1"); }, false, false, false},
       {[&] { set->mstiStatusIs("1", 1)->mstiPortStatusIs("PeerEthernet1"); }, false, false, false},
       {[&] { config->stpiConfigIs("A")->stpiPortConfigIs("Ethernet1"); }, true, false, false},
-      {[&] { treeConfig()->mstiPortConfigIs("Ethernet1"); }, true, true, false},
-      {[&] { treeConfig()->mstiPortConfig("Ethernet1")->enabledIs(true); }, true, true, true},
-      {[&] { treeConfig()->mstiPortConfig("Ethernet1")->enabledIs(false); }, true, true, false},
-      {[&] { treeConfig()->mstiPortConfigDel("Ethernet1"); }, true, false, true},
+      {[&] { treeOf(config)->mstiPortConfigIs("Ethernet1"); }, true, true, false},
+      {[&] { treeOf(config)->mstiPortConfig("Ethernet1")->enabledIs(true); }, true, true, true},
+      {[&] { treeOf(another), switch_.syncer->stpConfigIs(another); }, true, false, false},
+      {[&] { treeOf(another)->mstiPortConfigIs("Ethernet1")->enabledIs(true); }, true, true, true},
+      {[&] { switch_.syncer->stpConfigIs(config); }, true, true, true},
+      {[&] { treeOf(config)->mstiPortConfig("Ethernet1")->enabledIs(false); }, true, true, false},
+      {[&] { treeOf(config)->mstiPortConfigDel("Ethernet1"); }, true, false, true},
       {[&] { switch_.start(); }, false, false, false},
       {[&] { switch_.mounted->stpiStatusDel("A"); }, false, false, true},
       {[&] { switch_.mounted->stableIs(false); }, false, false, false},
