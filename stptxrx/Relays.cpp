@@ -19,9 +19,7 @@ struct Direction;
 template <>
 struct Direction<PortOut> {
   static constexpr auto tx = Mlag::MlagState::primary, rx = Mlag::MlagState::secondary;
-  static constexpr bool isOnlyWriter = true;
-  static constexpr char const *syncer = "out syncer", *txUpdate = "Update txUpdate in primary for",
-                              *rxUpdate = "Update rxUpdate in secondary for ",
+  static constexpr char const *syncer = "out syncer", *rxUpdate = "Update rxUpdate in secondary for ",
                               *txAttributes = "Update txAttributes in primary for ";
   static auto port(PortOut const& relay) { return relay.intfId(); }
 };
@@ -29,12 +27,13 @@ struct Direction<PortOut> {
 template <>
 struct Direction<PortIn> {
   static constexpr auto tx = Mlag::MlagState::secondary, rx = Mlag::MlagState::primary;
-  static constexpr bool isOnlyWriter = false;  // the spanning-tree agent here writes the other half
-  static constexpr char const *syncer = "txRxInfoSyncer", *txUpdate = "Updating txUpdate in kovra for ",
-                              *rxUpdate = "updating rxUpdate in kovra for ",
+  static constexpr char const *syncer = "txRxInfoSyncer", *rxUpdate = "updating rxUpdate in kovra for ",
                               *txAttributes = "Updating txAttrs in kovra for ";
   static auto port(PortIn const& relay) { return relay.portName(); }
 };
+
+template <class Relay>
+constexpr bool isOut = std::is_same_v<Relay, PortOut>;
 
 template <class Relay>
 bool carriesTx(Relay const& relay) {
@@ -44,11 +43,6 @@ bool carriesTx(Relay const& relay) {
 template <class Relay>
 bool carriesRx(Relay const& relay) {
   return relay.mlagState() == Direction<Relay>::rx && relay.dest();
-}
-
-template <class Relay, class... Parts>
-void traceEntry(Relay const&, char const* handler, Parts const&... parts) {
-  Trace::MlagAgentStpTxRx(8, "void ", Relay::vorlType.qualifiedName, "::", handler, parts...);
 }
 
 /// Removes what a former relay left and the source doesn't have.
@@ -63,12 +57,14 @@ void deleteStale(char const* what, Entries const& entries, IsThere const& isTher
 
 template <class Relay>
 void start(Relay& relay) {
-  traceEntry(relay, "handleInitialized()", " for ", Direction<Relay>::port(relay), " in ", relay.mlagState());
+  traceHandler<Relay>("handleInitialized()", " for ", Direction<Relay>::port(relay), " in ",
+                      relay.mlagState());
   relay.initializedIs(true);
   auto const source = relay.source();
   auto const dest = relay.dest();
   if (!source || !dest) return;
-  if (Direction<Relay>::isOnlyWriter || carriesTx(relay)) {
+  // Inbound the other half is the spanning-tree agent's.
+  if (isOut<Relay> || carriesTx(relay)) {
     deleteStale(
         "txInfo", dest->txInfoIterator(), [&](auto vlan) { return bool(source->txInfo(vlan)); },
         [&](auto vlan) { dest->txInfoDel(vlan); });
@@ -76,7 +72,7 @@ void start(Relay& relay) {
         "txUpdate", dest->txUpdateIterator(), [&](auto vlan) { return source->txUpdate(vlan); },
         [&](auto vlan) { dest->txUpdateDel(vlan); });
   }
-  if (Direction<Relay>::isOnlyWriter || carriesRx(relay)) {
+  if (isOut<Relay> || carriesRx(relay)) {
     deleteStale(
         "rxInfo", dest->rxInfoIterator(), [&](auto vlan) { return bool(source->rxInfo(vlan)); },
         [&](auto vlan) { dest->rxInfoDel(vlan); });
@@ -88,12 +84,12 @@ void start(Relay& relay) {
     for (auto const& info : source->txInfoIterator()) relay.handleTxInfo(info.key);
     for (auto const& update : source->txUpdateIterator()) relay.handleTxUpdate(update.key);
     relay.handleTxRxAttrUpdate();
-  } else {
+  } else if (isOut<Relay>) {
     Trace::MlagAgentStpTxRx(7, "Ignoring Tx updates in ", relay.mlagState());
   }
   if (carriesRx(relay)) {
     for (auto const& info : source->rxInfoIterator()) relay.handleRxInfo(info.key);
-  } else {
+  } else if (isOut<Relay>) {
     Trace::MlagAgentStpTxRx(7, "Ignoring Rx updates in ", relay.mlagState());
   }
 }
@@ -111,7 +107,7 @@ void relayInfo(Relay& relay, char const* half, VlanIdOrNone const& vlan, Source 
 
 template <class Relay>
 void relayTxInfo(Relay& relay, VlanIdOrNone const& vlan) {
-  traceEntry(relay, "handleTxInfo(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
+  traceHandler<Relay>("handleTxInfo(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
   if (!carriesTx(relay)) return;
   relayInfo(
       relay, "Tx ", vlan, relay.source()->txInfo(vlan), [&] { return relay.dest()->txInfoIs(vlan); },
@@ -120,7 +116,7 @@ void relayTxInfo(Relay& relay, VlanIdOrNone const& vlan) {
 
 template <class Relay>
 void relayRxInfo(Relay& relay, VlanIdOrNone const& vlan) {
-  traceEntry(relay, "handleRxInfo(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
+  traceHandler<Relay>("handleRxInfo(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
   if (!carriesRx(relay)) return;
   relayInfo(
       relay, "Rx ", vlan, relay.source()->rxInfo(vlan), [&] { return relay.dest()->rxInfoIs(vlan); },
@@ -129,16 +125,16 @@ void relayRxInfo(Relay& relay, VlanIdOrNone const& vlan) {
 
 template <class Relay>
 void relayTxUpdate(Relay& relay, VlanIdOrNone const& vlan) {
-  traceEntry(relay, "handleTxUpdate(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
+  traceHandler<Relay>("handleTxUpdate(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
   if (!carriesTx(relay)) return;
-  Trace::MlagAgentStpTxRx(7, Direction<Relay>::txUpdate, Direction<Relay>::port(relay));
+  if constexpr (isOut<Relay>) Trace::MlagAgentStpTxRx(7, "Update txUpdate in primary for", relay.intfId());
   relay.dest()->txUpdateIs(vlan, relay.source()->txUpdate(vlan));
 }
 
 /// Whoever hears of received BPDUs counts on from what it has.
 template <class Relay>
 void relayRxUpdate(Relay& relay, VlanIdOrNone const& vlan) {
-  traceEntry(relay, "handleRxUpdate(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
+  traceHandler<Relay>("handleRxUpdate(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
   if (!carriesRx(relay)) return;
   Trace::MlagAgentStpTxRx(7, Direction<Relay>::rxUpdate, Direction<Relay>::port(relay));
   relay.dest()->rxUpdateInc(vlan, 1);
@@ -146,7 +142,7 @@ void relayRxUpdate(Relay& relay, VlanIdOrNone const& vlan) {
 
 template <class Relay>
 void relayTxAttributes(Relay& relay) {
-  traceEntry(relay, "handleTxRxAttrUpdate()");
+  traceHandler<Relay>("handleTxRxAttrUpdate()");
   if (!carriesTx(relay)) return;
   Trace::MlagAgentStpTxRx(7, Direction<Relay>::txAttributes, Direction<Relay>::port(relay));
   relay.dest()->txNewInfoIs(relay.source()->txNewInfo());
@@ -157,7 +153,7 @@ void relayTxAttributes(Relay& relay) {
 
 template <class Relay>
 void startInfo(Relay& relay) {
-  traceEntry(relay, "handleInitialized()", " for ", relay.vlanIdOrZero());
+  traceHandler<Relay>("handleInitialized()", " for ", relay.vlanIdOrZero());
   relay.initializedIs(true);
   if (!relay.source() || !relay.dest()) return;
   for (auto const& msti : relay.dest()->mstiNIterator()) {
@@ -169,14 +165,14 @@ void startInfo(Relay& relay) {
 
 template <class Relay, class Msti>
 void startMsti(Relay& relay, Msti& msti) {
-  traceEntry(relay, "VorlTxRxIntxMstiInfoSm::handleInitialized()", " for ", msti.mstiId());
+  traceHandler<Relay>("VorlTxRxIntxMstiInfoSm::handleInitialized()", " for ", msti.mstiId());
   if (relay.dest()) msti.destIs(relay.dest()->mstiNIs(msti.mstiId()));
   msti.initializedIs(true);
 }
 
 template <class Relay, class Msti>
 void endMsti(Relay& relay, Msti& msti, char const* gone) {
-  traceEntry(relay, "VorlTxRxIntxMstiInfoSm::handleDel()", " for ", msti.mstiId());
+  traceHandler<Relay>("VorlTxRxIntxMstiInfoSm::handleDel()", " for ", msti.mstiId());
   if (relay.source()->mstiN(msti.mstiId())) return;
   Trace::MlagAgentStpTxRx(7, "Source entity for mstiN ", msti.mstiId(), gone);
   if (relay.dest()) relay.dest()->mstiNDel(msti.mstiId());

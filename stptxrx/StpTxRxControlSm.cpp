@@ -7,12 +7,12 @@ using Interface::LinkStatus;
 using Obrit::IntfId;
 
 void StpTxRxControlSm::handleInitialized() {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxControlSm::handleInitialized()");
+  traceHandler<StpTxRxControlSm>("handleInitialized()");
   handleMlagIntfStatus();
 }
 
 void StpTxRxControlSm::handleMlagIntfStatus() {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxControlSm::handleMlagIntfStatus()");
+  traceHandler<StpTxRxControlSm>("handleMlagIntfStatus()");
   for (auto const& intf : mlagStatus()->intfStatusIterator()) handleMlagIntfStatus(intf.key);
   if (!stpTxRxStatus()) return;
   for (auto const& intf : stpTxRxStatus()->txDisabledIterator()) {
@@ -23,8 +23,7 @@ void StpTxRxControlSm::handleMlagIntfStatus() {
 }
 
 void StpTxRxControlSm::handleMlagIntfStatus(IntfId const& intfId) {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxControlSm::handleMlagIntfStatus(Obrit::IntfId)",
-                          " for ", intfId);
+  traceHandler<StpTxRxControlSm>("handleMlagIntfStatus(Obrit::IntfId)", " for ", intfId);
   if (!stpTxRxStatus()) return;
   auto const status = mlagStatus()->intfStatus(intfId);
   bool const isPrimarys = status.mlagLinkStatus() == MlagLinkStatus::active &&
@@ -39,21 +38,19 @@ void StpTxRxControlSm::handleMlagIntfStatus(IntfId const& intfId) {
 }
 
 void StpTxRxControlSm::handleFailover(bool failover) {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxControlSm::handleFailover(bool)", " failover ",
-                          failover);
+  traceHandler<StpTxRxControlSm>("handleFailover(bool)", " failover ", failover);
   if (failover && stpTxRxStatus()) stpTxRxStatus()->txDisabledDelAll();
 }
 
 // Requests for counters. Either switch takes the time of a request on its own clock.
 
 void StpTxRxCounterUpdateRequestSm::handleCounterUpdateRequestTime() {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxCounterUpdateRequestSm::handleCounterUpdateRequestTime()");
+  traceHandler<StpTxRxCounterUpdateRequestSm>("handleCounterUpdateRequestTime()");
   if (kovraTxRxConfig()) kovraTxRxConfig()->counterUpdateRequestTimeIs(Vorl::now());
 }
 
 void StpTxRxCounterUpdateRequestSm::handleCounterUpdateTime() {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxCounterUpdateRequestSm::handleCounterUpdateTime()");
+  traceHandler<StpTxRxCounterUpdateRequestSm>("handleCounterUpdateTime()");
   if (kovraTxRxConfig())
     kovraTxRxConfig()->counterUpdateRequestTimeIs(cliConfig()->counterUpdateRequestTime());
 }

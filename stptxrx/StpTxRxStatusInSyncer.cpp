@@ -8,6 +8,8 @@ namespace Mlag::Agent {
 using Obrit::IntfId;
 using Vorl::String8;
 
+using MstStatus = StpTxRxStatusInSyncer::VorlTxRxMstStatus;
+
 void StpTxRxStatusInSyncer::handleInitialized() {
   FullPass const pass(Trace::MlagAgentStpTxRx,
                       "void Mlag::Agent::StpTxRxStatusInSyncer::handleInitialized()");
@@ -37,21 +39,20 @@ String8 StpTxRxStatusInSyncer::kovraToP2pPortName(IntfId const& intfId) {
   auto const state = mlagAgentStatus()->mlagState(intfId);
   if (state.state() == MlagState::ConfigState::both) return toMlagName(state.mlag());
   auto const role = mlagStatus()->mlagState();
-  String8 name;
-  if (role == Mlag::MlagState::primary) name = fromPeerName(intfId).stringValue();
-  if (role == Mlag::MlagState::secondary) name = toPeerName(intfId).stringValue();
-  if (name.empty()) Trace::MlagAgentStpTxRx(2, "No valid conversion for ", intfId);
-  return name;
+  IntfId const name = role == Mlag::MlagState::primary     ? fromPeerName(intfId)
+                      : role == Mlag::MlagState::secondary ? toPeerName(intfId)
+                                                           : IntfId();
+  if (!name) Trace::MlagAgentStpTxRx(2, "No valid conversion for ", intfId);
+  return name.stringValue();
 }
 
 // One set of spanning-tree instances
 
-void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleInitialized() {
-  Trace::MlagAgentStpTxRx(8,
-                          "void Mlag::Agent::StpTxRxStatusInSyncer::VorlTxRxMstStatusSm::handleInitialized()",
-                          " for ", name());
+void MstStatus::handleInitialized() {
+  traceHandler<StpTxRxStatusInSyncer>("VorlTxRxMstStatusSm::handleInitialized()", " for ", name());
   if (owner()->dest()) destIs(owner()->dest()->txRxMstStatusIs(name()));
   mlagAgentStatusIs(owner()->mlagAgentStatus());
+  mlagStatusIs(owner()->mlagStatus());
   for (auto const& [mlag, intfId] : mlagAgentStatus()->mlagToLocalIterator()) {
     mlagToLocalIs(toMlagName(mlag), intfId);
     localToMlagIs(intfId, toMlagName(mlag));
@@ -60,21 +61,18 @@ void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleInitialized() {
   handleTxRxMstPortStatus();
 }
 
-void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleTxRxMstPortStatus() {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusInSyncer::VorlTxRxMstStatusSm::handleTxRxMstPortStatus()");
+void MstStatus::handleTxRxMstPortStatus() {
+  traceHandler<StpTxRxStatusInSyncer>("VorlTxRxMstStatusSm::handleTxRxMstPortStatus()");
   for (auto const& relay : portStatusSyncerIterator()) handleTxRxMstPortStatus(relay.key);
   for (auto const& port : notifier()->txRxMstPortStatusIterator()) handleTxRxMstPortStatus(port.key);
 }
 
-void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleTxRxMstPortStatus(String8 const& name) {
+void MstStatus::handleTxRxMstPortStatus(String8 const& name) {
   IntfId const intfId = toKovraPortName(mlagAgentStatus(), name);
-  Trace::MlagAgentStpTxRx(8,
-                          "void Mlag::Agent::StpTxRxStatusInSyncer::VorlTxRxMstStatusSm::"
-                          "handleTxRxMstPortStatus(Vorl::String)",
-                          " for ", name, " mapped to ", intfId);
+  traceHandler<StpTxRxStatusInSyncer>("VorlTxRxMstStatusSm::handleTxRxMstPortStatus(Vorl::String)", " for ",
+                                      name, " mapped to ", intfId);
   if (!intfId) return Trace::MlagAgentStpTxRx(7, "No KovraIntfName for ", name);
-  auto const role = owner()->mlagStatus()->mlagState();
+  auto const role = mlagStatus()->mlagState();
   if (isMlagName(name)) {
     if (!mlagToLocal(name)) return Trace::MlagAgentStpTxRx(7, "Missing local mapping for ", name);
   } else if (String8 const mlagName = localToMlag(intfId); !mlagName.empty()) {
@@ -98,11 +96,9 @@ void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleTxRxMstPortStatus(String8 c
   portStatusSyncerAnew(name, port, role, dest()->txRxMstPortStatusIs(intfId, Vorl::now()));
 }
 
-void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleMlagToLocal(String8 const& mlag) {
+void MstStatus::handleMlagToLocal(String8 const& mlag) {
   String8 const name = toMlagName(mlag);
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusInSyncer::VorlTxRxMstStatusSm::handleMlagToLocal(Vorl::String)",
-      " for ", name);
+  traceHandler<StpTxRxStatusInSyncer>("VorlTxRxMstStatusSm::handleMlagToLocal(Vorl::String)", " for ", name);
   if (IntfId const intfId = mlagAgentStatus()->mlagToLocal(mlag)) {
     Trace::MlagAgentStpTxRx(7, name, " has a mapping to ", intfId);
     mlagToLocalIs(name, intfId);
@@ -116,10 +112,9 @@ void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleMlagToLocal(String8 const& 
   handleTxRxMstPortStatus(peerName);
 }
 
-void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleMlagIntfState(IntfId const& intfId) {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusInSyncer::VorlTxRxMstStatusSm::handleMlagIntfState(Obrit::IntfId)",
-      " for ", intfId);
+void MstStatus::handleMlagIntfState(IntfId const& intfId) {
+  traceHandler<StpTxRxStatusInSyncer>("VorlTxRxMstStatusSm::handleMlagIntfState(Obrit::IntfId)", " for ",
+                                      intfId);
   String8 const formerName = p2pPortName(intfId);
   Lumlog::record("In syncer handleMlagIntfState ", name(), ": Deleting ", intfId, ", ", formerName);
   // While an MLAG id moves, the relay may write another port-channel's port already.
@@ -140,17 +135,16 @@ void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleMlagIntfState(IntfId const&
 }
 
 /// The name under which a port-channel is known to the peer.
-String8 StpTxRxStatusInSyncer::VorlTxRxMstStatus::p2pPortName(IntfId const& intfId) {
+String8 MstStatus::p2pPortName(IntfId const& intfId) {
   String8 const mlagName = localToMlag(intfId);
   if (!mlagName.empty()) return mlagName;
-  String8 const name = (isPeerName(intfId) ? fromPeerName(intfId) : toPeerName(intfId)).stringValue();
+  String8 const name = nameAtPeer(intfId).stringValue();
   Trace::MlagAgentStpTxRx(7, "p2pkey: ", name);
   return name;
 }
 
-void StpTxRxStatusInSyncer::VorlTxRxMstStatus::handleDel() {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxStatusInSyncer::VorlTxRxMstStatusSm::handleDel()",
-                          " for ", name());
+void MstStatus::handleDel() {
+  traceHandler<StpTxRxStatusInSyncer>("VorlTxRxMstStatusSm::handleDel()", " for ", name());
   if (owner()->source()->txRxMstStatus(name())) return;
   Trace::MlagAgentStpTxRx(7, "Delete txRxMstStatus for ", name());
   if (owner()->dest()) owner()->dest()->txRxMstStatusDel(name());

@@ -6,6 +6,8 @@ namespace Mlag::Agent {
 using Obrit::IntfId;
 using Vorl::String8;
 
+using MstStatus = StpTxRxStatusOutSyncer::VorlTxRxMstStatus;
+
 namespace {
 
 /// The secondary hears of its ports, which the primary has under peer names, and of those that both share.
@@ -17,8 +19,7 @@ bool isPublished(Mlag::MlagState role, String8 const& name) {
 }  // namespace
 
 void StpTxRxStatusOutSyncer::handleInitialized() {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxStatusOutSyncer::handleInitialized()", " mlagState ",
-                          mlagStatus()->mlagState());
+  traceHandler<StpTxRxStatusOutSyncer>("handleInitialized()", " mlagState ", mlagStatus()->mlagState());
   initializedIs(true);
   if (!source() || !dest()) return;
   for (auto const& [name, published] : dest()->txRxMstStatusIterator()) {
@@ -42,8 +43,7 @@ String8 StpTxRxStatusOutSyncer::clientName() { return "mlag"; }
 
 /// Tells when the counters were taken that the peer asked for, unless the operator here has later ones.
 void StpTxRxStatusOutSyncer::handleCounterUpdateTime(String8 const& client) {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusOutSyncer::handleCounterUpdateTime(Vorl::String)", " for ", client);
+  traceHandler<StpTxRxStatusOutSyncer>("handleCounterUpdateTime(Vorl::String)", " for ", client);
   auto const time = source()->counterUpdateTime(client);
   if (client != clientName() || source()->counterUpdateTime("cli") >= time) {
     return Trace::MlagAgentStpTxRx(7, "Ignore updates received for ", client);
@@ -54,10 +54,8 @@ void StpTxRxStatusOutSyncer::handleCounterUpdateTime(String8 const& client) {
 
 // One set of spanning-tree instances
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleInitialized() {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusOutSyncer::VorlTxRxMstStatusSm::handleInitialized()", " MST ",
-      name());
+void MstStatus::handleInitialized() {
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleInitialized()", " MST ", name());
   if (owner()->dest()) destIs(owner()->dest()->txRxMstStatusIs(name()));
   mlagStatusIs(owner()->mlagStatus());
   mlagAgentStatusIs(owner()->mlagAgentStatus());
@@ -66,19 +64,16 @@ void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleInitialized() {
   handleTxRxMstPortStatus();
 }
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleTxRxMstPortStatus() {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusOutSyncer::VorlTxRxMstStatusSm::handleTxRxMstPortStatus()");
+void MstStatus::handleTxRxMstPortStatus() {
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleTxRxMstPortStatus()");
   for (auto const& relay : portStatusSyncerIterator()) handleTxRxMstPortStatus(relay.key);
   for (auto const& port : notifier()->txRxMstPortStatusIterator()) handleTxRxMstPortStatus(port.key);
 }
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleTxRxMstPortStatus(IntfId const& intfId) {
+void MstStatus::handleTxRxMstPortStatus(IntfId const& intfId) {
   String8 const mlagName = localIntfToMlag(intfId), name = mlagName.empty() ? intfId.stringValue() : mlagName;
-  Trace::MlagAgentStpTxRx(8,
-                          "void Mlag::Agent::StpTxRxStatusOutSyncer::VorlTxRxMstStatusSm::"
-                          "handleTxRxMstPortStatus(Obrit::IntfId)",
-                          " for ", intfId, " syncIntfName ", name);
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleTxRxMstPortStatus(Obrit::IntfId)", " for ",
+                                       intfId, " syncIntfName ", name);
   if (!dest()) return;
   auto const port = notifier()->txRxMstPortStatus(intfId);
   auto const role = mlagStatus()->mlagState();
@@ -95,21 +90,19 @@ void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleTxRxMstPortStatus(IntfId c
   portStatusSyncerIs(intfId, port, role, dest()->txRxMstPortStatusIs(name));
 }
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::withdraw(IntfId const& intfId) {
+void MstStatus::withdraw(IntfId const& intfId) {
   auto const relay = portStatusSyncerDel(intfId);
   if (relay && dest()) dest()->txRxMstPortStatusDel(relay->dest());
 }
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleMlagIntfState() {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusOutSyncer::VorlTxRxMstStatusSm::handleMlagIntfState()");
+void MstStatus::handleMlagIntfState() {
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleMlagIntfState()");
   for (auto const& intf : mlagAgentStatus()->mlagStateIterator()) handleMlagIntfState(intf.key);
 }
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleMlagIntfState(IntfId const& intfId) {
-  Trace::MlagAgentStpTxRx(
-      8, "void Mlag::Agent::StpTxRxStatusOutSyncer::VorlTxRxMstStatusSm::handleMlagIntfState(Obrit::IntfId)",
-      " for ", intfId);
+void MstStatus::handleMlagIntfState(IntfId const& intfId) {
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleMlagIntfState(Obrit::IntfId)", " for ",
+                                       intfId);
   auto const state = mlagAgentStatus()->mlagState(intfId);
   String8 const former = localIntfToMlag(intfId);
   Trace::MlagAgentStpTxRx(7, "MlagIntfState is ", state);
@@ -132,19 +125,17 @@ void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleMlagIntfState(IntfId const
   }
 }
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleMlagState() {
-  Trace::MlagAgentStpTxRx(8,
-                          "void Mlag::Agent::StpTxRxStatusOutSyncer::VorlTxRxMstStatusSm::handleMlagState()",
-                          " ", mlagStatus()->mlagState());
+void MstStatus::handleMlagState() {
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleMlagState()", " ",
+                                       mlagStatus()->mlagState());
   if (!initialized()) return Trace::MlagAgentStpTxRx(7, "Returning as we haven't initialized ourself yet");
   portStatusSyncerDelAll();
   if (dest()) dest()->txRxMstPortStatusDelAll();
   handleTxRxMstPortStatus();
 }
 
-void StpTxRxStatusOutSyncer::VorlTxRxMstStatus::handleDel() {
-  Trace::MlagAgentStpTxRx(8, "void Mlag::Agent::StpTxRxStatusOutSyncer::VorlTxRxMstStatusSm::handleDel()",
-                          " MST ", name());
+void MstStatus::handleDel() {
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleDel()", " MST ", name());
   if (owner()->source()->txRxMstStatus(name())) return;
   Trace::MlagAgentStpTxRx(7, "Source entity for MST ", name(), " not found.");
   if (owner()->dest()) owner()->dest()->txRxMstStatusDel(name());
