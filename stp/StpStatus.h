@@ -36,7 +36,7 @@ auto& syncerOf(Watcher& watcher) {
   }
 }
 
-/// Where a watcher is to write. As long as its owner has written nothing, there is no such place.
+/// Traces that a watcher starts and tells where it is to write: as long as its owner hasn't, nowhere.
 template <class Watcher>
 auto placeOf(Watcher const& watcher) {
   traceEntry(watcher, "handleInitialized");
