@@ -12,121 +12,105 @@ namespace {
 using PortOut = StpTxRxMstPortStatusOutSyncer;
 using PortIn = StpTxRxMstPortStatusInSyncer;
 
-/// What the two directions differ in: the roles in which a relay carries what is sent and what is received.
 template <class Relay>
-struct Direction;
+constexpr bool isOut = std::is_same_v<Relay, PortOut>;
+
+/// What the two directions say in their traces.
+template <class Relay>
+struct Wording;
 
 template <>
-struct Direction<PortOut> {
-  static constexpr auto tx = Mlag::MlagState::primary, rx = Mlag::MlagState::secondary;
+struct Wording<PortOut> {
   static constexpr char const *syncer = "out syncer", *rxUpdate = "Update rxUpdate in secondary for ",
                               *txAttributes = "Update txAttributes in primary for ";
   static auto port(PortOut const& relay) { return relay.intfId(); }
 };
 
 template <>
-struct Direction<PortIn> {
-  static constexpr auto tx = Mlag::MlagState::secondary, rx = Mlag::MlagState::primary;
+struct Wording<PortIn> {
   static constexpr char const *syncer = "txRxInfoSyncer", *rxUpdate = "updating rxUpdate in kovra for ",
                               *txAttributes = "Updating txAttrs in kovra for ";
   static auto port(PortIn const& relay) { return relay.portName(); }
 };
 
-template <class Relay>
-constexpr bool isOut = std::is_same_v<Relay, PortOut>;
+/// What the record of a port has for the BPDUs that are sent, and for those that are received.
+#define HALF(NAME, PREFIX)                                                                         \
+  struct NAME {                                                                                    \
+    static constexpr char const* name = #NAME;                                                     \
+    static constexpr char const *infoName = #PREFIX "Info", *updateName = #PREFIX "Update";        \
+    static auto info(auto const& port, VlanIdOrNone vlan) { return port->PREFIX##Info(vlan); }     \
+    static auto infos(auto const& port) { return port->PREFIX##InfoIterator(); }                   \
+    static auto infoIs(auto const& port, VlanIdOrNone vlan) { return port->PREFIX##InfoIs(vlan); } \
+    static void infoDel(auto const& port, VlanIdOrNone vlan) { port->PREFIX##InfoDel(vlan); }      \
+    static auto update(auto const& port, VlanIdOrNone vlan) { return port->PREFIX##Update(vlan); } \
+    static auto updates(auto const& port) { return port->PREFIX##UpdateIterator(); }               \
+    static void updateDel(auto const& port, VlanIdOrNone vlan) { port->PREFIX##UpdateDel(vlan); }  \
+  }
+HALF(Tx, tx);
+HALF(Rx, rx);
+#undef HALF
 
-template <class Relay>
-bool carriesTx(Relay const& relay) {
-  return relay.mlagState() == Direction<Relay>::tx && relay.dest();
+/// The primary publishes what is sent and takes over what is received, the secondary the other way round.
+template <class Half, class Relay>
+bool carries(Relay const& relay) {
+  bool const isPrimarys = std::is_same_v<Half, Tx> == isOut<Relay>;
+  return relay.mlagState() == (isPrimarys ? Mlag::MlagState::primary : Mlag::MlagState::secondary) &&
+         relay.dest();
 }
 
-template <class Relay>
-bool carriesRx(Relay const& relay) {
-  return relay.mlagState() == Direction<Relay>::rx && relay.dest();
+/// Relays the BPDU of a VLAN as long as there is one.
+template <class Half, class Relay>
+void relayInfo(Relay& relay, VlanIdOrNone vlan) {
+  traceHandler<Relay>("handle", Half::name, "Info(Bridging::VlanIdOrNone) for vlanId ", vlan);
+  if (!carries<Half>(relay)) return;
+  auto const info = Half::info(relay.source(), vlan);
+  Trace::MlagAgentStpTxRx(7, info ? "Creating " : "Deleting ", Half::name, " ", Wording<Relay>::syncer,
+                          " for ", vlan);
+  if (info) return void(relay.txRxInfoSyncerAnew(vlan, info, Half::infoIs(relay.dest(), vlan)));
+  relay.txRxInfoSyncerDel(vlan);
+  Half::infoDel(relay.dest(), vlan);
 }
 
-/// Removes what a former relay left and the source doesn't have.
-template <class Entries, class IsThere, class Del>
-void deleteStale(char const* what, Entries const& entries, IsThere const& isThere, Del const& del) {
-  for (auto const& entry : entries) {
-    if (isThere(entry.key)) continue;
-    Trace::MlagAgentStpTxRx(7, "Deleting stale ", what, " for ", entry.key);
-    del(entry.key);
+/// Removes what a former relay left and the source doesn't have, and relays what that has.
+template <class Half, class Relay>
+void startHalf(Relay& relay) {
+  auto const source = relay.source();
+  auto const dest = relay.dest();
+  // Inbound, the half that isn't relayed is the spanning-tree agent's.
+  if (isOut<Relay> || carries<Half>(relay)) {
+    for (auto const& info : Half::infos(dest)) {
+      if (Half::info(source, info.key)) continue;
+      Trace::MlagAgentStpTxRx(7, "Deleting stale ", Half::infoName, " for ", info.key);
+      Half::infoDel(dest, info.key);
+    }
+    for (auto const& update : Half::updates(dest)) {
+      if (Half::update(source, update.key)) continue;
+      Trace::MlagAgentStpTxRx(7, "Deleting stale ", Half::updateName, " for ", update.key);
+      Half::updateDel(dest, update.key);
+    }
+  }
+  if (carries<Half>(relay)) {
+    for (auto const& info : Half::infos(source)) relayInfo<Half>(relay, info.key);
+  } else if (isOut<Relay>) {
+    Trace::MlagAgentStpTxRx(7, "Ignoring ", Half::name, " updates in ", relay.mlagState());
   }
 }
 
 template <class Relay>
 void start(Relay& relay) {
-  traceHandler<Relay>("handleInitialized()", " for ", Direction<Relay>::port(relay), " in ",
-                      relay.mlagState());
+  traceHandler<Relay>("handleInitialized()", " for ", Wording<Relay>::port(relay), " in ", relay.mlagState());
   relay.initializedIs(true);
-  auto const source = relay.source();
-  auto const dest = relay.dest();
-  if (!source || !dest) return;
-  // Inbound the other half is the spanning-tree agent's.
-  if (isOut<Relay> || carriesTx(relay)) {
-    deleteStale(
-        "txInfo", dest->txInfoIterator(), [&](auto vlan) { return bool(source->txInfo(vlan)); },
-        [&](auto vlan) { dest->txInfoDel(vlan); });
-    deleteStale(
-        "txUpdate", dest->txUpdateIterator(), [&](auto vlan) { return source->txUpdate(vlan); },
-        [&](auto vlan) { dest->txUpdateDel(vlan); });
-  }
-  if (isOut<Relay> || carriesRx(relay)) {
-    deleteStale(
-        "rxInfo", dest->rxInfoIterator(), [&](auto vlan) { return bool(source->rxInfo(vlan)); },
-        [&](auto vlan) { dest->rxInfoDel(vlan); });
-    deleteStale(
-        "rxUpdate", dest->rxUpdateIterator(), [&](auto vlan) { return source->rxUpdate(vlan); },
-        [&](auto vlan) { dest->rxUpdateDel(vlan); });
-  }
-  if (carriesTx(relay)) {
-    for (auto const& info : source->txInfoIterator()) relay.handleTxInfo(info.key);
-    for (auto const& update : source->txUpdateIterator()) relay.handleTxUpdate(update.key);
-    relay.handleTxRxAttrUpdate();
-  } else if (isOut<Relay>) {
-    Trace::MlagAgentStpTxRx(7, "Ignoring Tx updates in ", relay.mlagState());
-  }
-  if (carriesRx(relay)) {
-    for (auto const& info : source->rxInfoIterator()) relay.handleRxInfo(info.key);
-  } else if (isOut<Relay>) {
-    Trace::MlagAgentStpTxRx(7, "Ignoring Rx updates in ", relay.mlagState());
-  }
-}
-
-/// Relays the BPDU of a VLAN as long as there is one.
-template <class Relay, class Source, class New, class Del>
-void relayInfo(Relay& relay, char const* half, VlanIdOrNone const& vlan, Source const& source,
-               New const& newDest, Del const& destDel) {
-  Trace::MlagAgentStpTxRx(7, source ? "Creating " : "Deleting ", half, Direction<Relay>::syncer, " for ",
-                          vlan);
-  if (source) return void(relay.txRxInfoSyncerAnew(vlan, source, newDest()));
-  relay.txRxInfoSyncerDel(vlan);
-  destDel();
-}
-
-template <class Relay>
-void relayTxInfo(Relay& relay, VlanIdOrNone const& vlan) {
-  traceHandler<Relay>("handleTxInfo(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
-  if (!carriesTx(relay)) return;
-  relayInfo(
-      relay, "Tx ", vlan, relay.source()->txInfo(vlan), [&] { return relay.dest()->txInfoIs(vlan); },
-      [&] { relay.dest()->txInfoDel(vlan); });
-}
-
-template <class Relay>
-void relayRxInfo(Relay& relay, VlanIdOrNone const& vlan) {
-  traceHandler<Relay>("handleRxInfo(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
-  if (!carriesRx(relay)) return;
-  relayInfo(
-      relay, "Rx ", vlan, relay.source()->rxInfo(vlan), [&] { return relay.dest()->rxInfoIs(vlan); },
-      [&] { relay.dest()->rxInfoDel(vlan); });
+  if (!relay.source() || !relay.dest()) return;
+  startHalf<Tx>(relay);
+  startHalf<Rx>(relay);
+  for (auto const& update : relay.source()->txUpdateIterator()) relay.handleTxUpdate(update.key);
+  relay.handleTxRxAttrUpdate();
 }
 
 template <class Relay>
 void relayTxUpdate(Relay& relay, VlanIdOrNone const& vlan) {
   traceHandler<Relay>("handleTxUpdate(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
-  if (!carriesTx(relay)) return;
+  if (!carries<Tx>(relay)) return;
   if constexpr (isOut<Relay>) Trace::MlagAgentStpTxRx(7, "Update txUpdate in primary for", relay.intfId());
   relay.dest()->txUpdateIs(vlan, relay.source()->txUpdate(vlan));
 }
@@ -135,16 +119,16 @@ void relayTxUpdate(Relay& relay, VlanIdOrNone const& vlan) {
 template <class Relay>
 void relayRxUpdate(Relay& relay, VlanIdOrNone const& vlan) {
   traceHandler<Relay>("handleRxUpdate(Bridging::VlanIdOrNone)", " for vlanId ", vlan);
-  if (!carriesRx(relay)) return;
-  Trace::MlagAgentStpTxRx(7, Direction<Relay>::rxUpdate, Direction<Relay>::port(relay));
+  if (!carries<Rx>(relay)) return;
+  Trace::MlagAgentStpTxRx(7, Wording<Relay>::rxUpdate, Wording<Relay>::port(relay));
   relay.dest()->rxUpdateInc(vlan, 1);
 }
 
 template <class Relay>
 void relayTxAttributes(Relay& relay) {
   traceHandler<Relay>("handleTxRxAttrUpdate()");
-  if (!carriesTx(relay)) return;
-  Trace::MlagAgentStpTxRx(7, Direction<Relay>::txAttributes, Direction<Relay>::port(relay));
+  if (!carries<Tx>(relay)) return;
+  Trace::MlagAgentStpTxRx(7, Wording<Relay>::txAttributes, Wording<Relay>::port(relay));
   relay.dest()->txNewInfoIs(relay.source()->txNewInfo());
   relay.dest()->txHelloWhenOnIs(relay.source()->txHelloWhenOn());
 }
@@ -181,8 +165,8 @@ void endMsti(Relay& relay, Msti& msti, char const* gone) {
 }  // namespace
 
 void PortOut::handleInitialized() { start(*this); }
-void PortOut::handleTxInfo(VlanIdOrNone const& vlan) { relayTxInfo(*this, vlan); }
-void PortOut::handleRxInfo(VlanIdOrNone const& vlan) { relayRxInfo(*this, vlan); }
+void PortOut::handleTxInfo(VlanIdOrNone const& vlan) { relayInfo<Tx>(*this, vlan); }
+void PortOut::handleRxInfo(VlanIdOrNone const& vlan) { relayInfo<Rx>(*this, vlan); }
 void PortOut::handleTxUpdate(VlanIdOrNone const& vlan) { relayTxUpdate(*this, vlan); }
 void PortOut::handleRxUpdate(VlanIdOrNone const& vlan) { relayRxUpdate(*this, vlan); }
 void PortOut::handleTxRxAttrUpdate() { relayTxAttributes(*this); }
@@ -191,8 +175,8 @@ void PortOut::handleCounters() {
 }
 
 void PortIn::handleInitialized() { start(*this); }
-void PortIn::handleTxInfo(VlanIdOrNone const& vlan) { relayTxInfo(*this, vlan); }
-void PortIn::handleRxInfo(VlanIdOrNone const& vlan) { relayRxInfo(*this, vlan); }
+void PortIn::handleTxInfo(VlanIdOrNone const& vlan) { relayInfo<Tx>(*this, vlan); }
+void PortIn::handleRxInfo(VlanIdOrNone const& vlan) { relayInfo<Rx>(*this, vlan); }
 void PortIn::handleTxUpdate(VlanIdOrNone const& vlan) { relayTxUpdate(*this, vlan); }
 void PortIn::handleRxUpdate(VlanIdOrNone const& vlan) { relayRxUpdate(*this, vlan); }
 void PortIn::handleTxRxAttrUpdate() { relayTxAttributes(*this); }
