@@ -34,8 +34,11 @@ Vorl::Ptr<MstiStatus> vorlMstiStatus(StpInStatusSyncer const& syncer, Name const
 Vorl::Ptr<MstiPortStatus> vorlMstiPortStatus(StpInStatusSyncer& syncer, Name const& set, Name const& tree,
                                              Name const& port) {
   Name const key = syncer.kovraToP2pPortName(port);
-  if (key.empty()) Trace::MlagAgentStp(8, "No P2p mapping");
-  auto const status = key.empty() ? nullptr : vorlMstiStatus(syncer, set, tree);
+  if (key.empty()) {
+    Trace::MlagAgentStp(8, "No P2p mapping");
+    return nullptr;
+  }
+  auto const status = vorlMstiStatus(syncer, set, tree);
   if (!status || syncer.kovraPortName(key) != port) return nullptr;
   auto const found = status->vorlMstiPortStatus(key);
   if (!found) Trace::MlagAgentStp(8, "vorlMstiPortStatus doesn't exist for ", key);
