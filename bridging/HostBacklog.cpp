@@ -127,11 +127,20 @@ void HostBacklog::queueVlan(U16 vlan) {
   vorlClock().timeMinIs(0.0);
 }
 
+bool HostBacklog::takeUpVlans() {
+  if (vlanInWalks() > 0) return true;
+  for (auto const& [vlan, isWaiting] : vlanBacklogIterator()) vlanInWalkIs(vlan, true);
+  vlanBacklogDelAll();
+  walkedTableIs(0);
+  walkBookmarkIs({});
+  return vlanInWalks() > 0;
+}
+
 U64 HostBacklog::backlogSize() { return backlogs() + intfBacklogs() + vlanBacklogs() + vlanInWalks(); }
 
 void HostBacklog::discardBacklog() {
   backlogDelAll();
-  backlogBookmarkIs({});
+  bookmarkIs({});
   intfBacklogDelAll();
   vlanBacklogDelAll();
   vlanInWalkDelAll();

@@ -1,71 +1,70 @@
 #pragma once
 
-#include <optional>
-
 #include "bridging/HostTable.model.h"
 #include "fesk/Pass.h"
 #include "models/Fdb.h"
-
-// Passes over the addresses that wait for a decision, the same for both directions. A machine has its own
-// `processHost`, which decides on an address, and `walkTable`, which goes on with its tables and is false
-// behind the last one.
 
 namespace Mlag::Agent {
 
 using Mlag::entryKey;
 inline Mlag::HostEntryKey entryKey(Mlag::HostEntryKey const& key) { return key; }
 
-/// Queues a slice of some addresses. Says with which to go on; nothing behind the last.
-template <class Entries, class Wanted>
-std::optional<Mlag::HostEntryKey> queueSlice(HostBacklog& machine, Entries next, Wanted const& isWanted) {
-  U64 const before = machine.backlogs();
-  std::optional<Mlag::HostEntryKey> bookmark;
-  for (U32 left = 1000; next && !bookmark; ++next) {
-    auto const key = entryKey(next.key());
-    if (!left--) {
-      bookmark = key;
-    } else if (isWanted(key)) {
-      machine.backlogIs(key, true);
-    }
-  }
-  machine.updatesSeenInc(machine.backlogs() - before);
-  return bookmark;
-}
-
-/// Goes on with a table: queues those of its addresses that are in the VLANs of the walk.
-template <class Entries>
-bool walk(HostBacklog& machine, Entries const& next) {
-  bool const isEveryVlan = machine.vlanInWalk(0);
-  auto const bookmark = queueSlice(machine, next, [&](Mlag::HostEntryKey const& key) {
-    return isEveryVlan || machine.vlanInWalk(key.vlanId());
-  });
-  if (!bookmark) machine.walkedTableInc(1);
-  machine.walkBookmarkIs(bookmark.value_or(Mlag::HostEntryKey()));
-  return true;
-}
-
-/// Goes on with the lists of interfaces, and then with the tables.
+/// A pass over addresses that wait for a decision, the same for both directions. A machine's `processHost`
+/// decides on one.
 template <class Machine>
-void queueMore(Machine& machine) {
-  if (auto const intf = machine.intfBacklogIterator()) {
-    Vorl::Ptr<HostEntryList const> const list = machine.peerIntfHostEntryMap()->hostEntryList(intf.key());
-    auto const bookmark =
-        queueSlice(machine, list->hostEntryIterator(intf.value()), [](auto const&) { return true; });
-    bookmark ? machine.intfBacklogIs(intf.key(), *bookmark) : void(machine.intfBacklogDel(intf.key()));
-    return;
-  }
-  if (!machine.vlanInWalks()) {
-    for (auto const& [vlan, isWaiting] : machine.vlanBacklogIterator()) machine.vlanInWalkIs(vlan, true);
-    machine.vlanBacklogDelAll();
-    machine.walkedTableIs(0);
-    machine.walkBookmarkIs({});
-  }
-  if (machine.vlanInWalks() && !machine.walkTable()) machine.vlanInWalkDelAll();
-}
+class HostPass {
+ public:
+  /// Takes as many addresses as the limit says, or else as much time as the machine has.
+  HostPass(Machine& machine, Vorl::Seconds startTime, U64 limit)
+      : machine_(machine),
+        slice_(machine, Trace::MlagHostTableSm, startTime + machine.backlogQuantum(),
+               {.limit = limit, .clockEvery = limit ? 0u : 10u}) {}
 
-/// A pass, of as many addresses as an environment variable says, or else of as much time as the machine has.
-template <class Machine>
-U64 processHosts(Machine& machine, Vorl::Seconds startTime, char const* variable) {
+  U64 handled() const { return slice_.handled(); }
+
+  void overBacklog() {
+    auto bookmark = machine_.bookmark();
+    slice_.over(machine_.backlogIterator(bookmark), bookmark, [&](auto const& at) {
+      auto const key = at.key();
+      machine_.backlogDel(key);
+      machine_.processHost(key);
+    });
+    machine_.bookmarkIs(bookmark);
+  }
+
+  void overIntf(Obrit::IntfId intfId) {
+    Vorl::Ptr<HostEntryList const> const list = machine_.peerIntfHostEntryMap()->hostEntryList(intfId);
+    auto bookmark = machine_.intfBacklog(intfId);
+    bool const isDone = slice_.over(list->hostEntryIterator(bookmark), bookmark,
+                                    [&](auto const& at) { machine_.processHost(at.key()); });
+    isDone ? void(machine_.intfBacklogDel(intfId)) : machine_.intfBacklogIs(intfId, bookmark);
+  }
+
+  /// Over those of a table that are in the VLANs of the walk. The next pass goes on there, or with the next
+  /// table.
+  template <class Entries>
+  bool overTable(Entries const& from) {
+    bool const isEveryVlan = machine_.vlanInWalk(0);
+    decltype(from.key()) bookmark;
+    bool const isDone = slice_.over(from, bookmark, [&](auto const& at) {
+      auto const key = entryKey(at.key());
+      if (isEveryVlan || machine_.vlanInWalk(key.vlanId())) machine_.processHost(key);
+    });
+    machine_.walkBookmarkIs(entryKey(bookmark));
+    if (isDone) machine_.walkedTableInc(1);
+    return true;
+  }
+
+ private:
+  Machine& machine_;
+  Fesk::Slice slice_;
+};
+
+/// One pass: over single addresses, else over those of an interface, else over those of VLANs. `overTables`
+/// takes the pass to the table that the walk has come to, and is false behind the last one.
+template <class Machine, class OverTables>
+U64 processHosts(Machine& machine, Vorl::Seconds startTime, char const* limitVariable,
+                 OverTables const& overTables) {
   auto const trace = [&](auto const&... parts) {
     Trace::MlagHostTableSm(8, "virtual U64 ", machine.fwkType().qualifiedName,
                            "::processBacklog(const Vorl::Seconds&)", parts...);
@@ -75,15 +74,19 @@ U64 processHosts(Machine& machine, Vorl::Seconds startTime, char const* variable
     machine.discardBacklog();
     return 0;
   }
-  U64 const quantum = readEnvQuantum(variable);
+  U64 const quantum = readEnvQuantum(limitVariable);
   if (quantum) Trace::MlagHostTableSm(8, "Processing backlog entries quantum is ", quantum);
-  if (!machine.backlogs()) queueMore(machine);
-  auto const processed =
-      Fesk::passOver(machine, startTime, {.limit = quantum, .clockEvery = quantum ? 0u : 10u},
-                     Trace::MlagHostTableSm, [&](auto const& key) { machine.processHost(key); });
-  if (machine.backlogs()) trace("Backlog entries processed: ", processed);
+  HostPass pass(machine, startTime, quantum);
+  if (machine.backlogs() > 0) {
+    pass.overBacklog();
+  } else if (auto const intf = machine.intfBacklogIterator()) {
+    pass.overIntf(intf.key());
+  } else if (machine.takeUpVlans() && !overTables(pass)) {
+    machine.vlanInWalkDelAll();
+  }
+  if (machine.backlogSize() > 0) trace("Backlog entries processed: ", pass.handled());
   // Walking on is work too, though it may have led to no address: the next pass is due.
-  return std::max<U64>(processed, machine.backlogSize() > 0);
+  return std::max<U64>(pass.handled(), machine.backlogSize() > 0);
 }
 
 }  // namespace Mlag::Agent

@@ -49,7 +49,20 @@ bool HostTableSm::okToProcessEvents() {
 }
 
 U64 HostTableSm::processBacklog(Vorl::Seconds startTime) {
-  return processHosts(*this, startTime, "MLAG_HOSTABLE_CODEF_ENTRY_PROCESSING_QUANTUM");
+  auto const overTables = [this](auto& pass) {
+    auto const from = walkBookmark();
+    switch (walkedTable()) {
+      case 0:
+        return pass.overTable(virtualMacTable()->virtualMacEntryIterator(from));
+      case 1:
+        return pass.overTable(status()->brelFdbStatusIterator(fdbKey(from)));
+      case 2:  // some may have aged while nobody published
+        return vlanInWalk(0) && pass.overTable(sentP2pHostTable()->hostEntryIterator(from));
+      default:
+        return false;
+    }
+  };
+  return processHosts(*this, startTime, "MLAG_HOSTABLE_CODEF_ENTRY_PROCESSING_QUANTUM", overTables);
 }
 
 // What concerns which addresses
@@ -96,20 +109,6 @@ void HostTableSm::handleVirtualMacEntry(HostEntryKey const& key) {
   Trace::MlagHostTableSm(1, "Deleting virtual Mac Entry ", key);
   sentP2pHostTable()->hostEntryDel(key);
   queueHost(key);
-}
-
-bool HostTableSm::walkTable() {
-  auto const from = walkBookmark();
-  switch (walkedTable()) {
-    case 0:
-      return walk(*this, virtualMacTable()->virtualMacEntryIterator(from));
-    case 1:
-      return walk(*this, status()->brelFdbStatusIterator(fdbKey(from)));
-    case 2:  // some may have aged while nobody published
-      return vlanInWalk(0) && walk(*this, sentP2pHostTable()->hostEntryIterator(from));
-    default:
-      return false;
-  }
 }
 
 // The decision

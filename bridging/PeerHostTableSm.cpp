@@ -34,7 +34,18 @@ bool PeerHostTableSm::okToProcessEvents() {
 
 U64 PeerHostTableSm::processBacklog(Vorl::Seconds startTime) {
   peerIntfIs({});  // it may lead elsewhere by now
-  return processHosts(*this, startTime, "MLAG_PEER_HOSTABLE_CODEF_ENTRY_PROCESSING_QUANTUM");
+  auto const overTables = [this](auto& pass) {
+    auto const from = walkBookmark();
+    switch (walkedTable()) {
+      case 0:
+        return pass.overTable(recvP2pHostTable()->hostEntryIterator(from));
+      case 1:  // some may be of a former peer
+        return vlanInWalk(0) && pass.overTable(hostTable()->hostEntryIterator(from));
+      default:
+        return false;
+    }
+  };
+  return processHosts(*this, startTime, "MLAG_PEER_HOSTABLE_CODEF_ENTRY_PROCESSING_QUANTUM", overTables);
 }
 
 // What concerns which addresses
@@ -105,18 +116,6 @@ void PeerHostTableSm::handleFailover() {
   queueVlan(0);
 }
 
-bool PeerHostTableSm::walkTable() {
-  auto const from = walkBookmark();
-  switch (walkedTable()) {
-    case 0:
-      return walk(*this, recvP2pHostTable()->hostEntryIterator(from));
-    case 1:  // some may be of a former peer
-      return vlanInWalk(0) && walk(*this, hostTable()->hostEntryIterator(from));
-    default:
-      return false;
-  }
-}
-
 // The decision
 
 void PeerHostTableSm::processHost(HostEntryKey const& key) {
@@ -152,10 +151,11 @@ void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
   Trace::MlagHostTableSm(1, "Entry type ", *type, " ", key);
   bool const isTunnelled = isRemote(entry.entryType());
   auto const name = isTunnelled ? getVxlanIntf(entry.intf()) : entry.intf();
-  if (name != peerIntf().name()) {
-    peerIntfIs({name, IntfId::ofPeer(name), localIntf(*this, name).stringValue()});
+  auto intf = peerIntf();
+  if (name != intf.name()) {
+    intf = {name, IntfId::ofPeer(name), localIntf(*this, name).stringValue()};
+    peerIntfIs(intf);
   }
-  auto const intf = peerIntf();
   if (!intf.intfId()) {
     Trace::MlagHostTableSm(1, "Ignoring ", entry, " since conversion of ", name, " to Obrit::IntfId failed.");
     if (isTunnelled) processDoDelHostEntry(key);
@@ -181,9 +181,9 @@ void PeerHostTableSm::updateHostTable(HostEntry const& entry, String8 const& int
   auto const lastMoveTime =
       calcLastMoveTimeFromPeer(entry, fdbStatus(status(), key), sentP2pHostTable()->hostEntry(key),
                                protocol->adjHostLastMoved(), protocol->peerMonotonicOffset());
-  auto const held = hostTable()->hostEntry(key);
   U32 moves = entry.moves();
   // An old peer doesn't count them.
+  auto const held = moves ? HostEntry() : hostTable()->hostEntry(key);
   if (moves) {
     trace(" using moves from p2pHostEntry ", moves);
   } else if (held == HostEntry()) {

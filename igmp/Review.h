@@ -1,12 +1,16 @@
 #pragma once
 
+#include "fesk/Pass.h"
 #include "igmp/Copy.h"
-#include "igmp/Slice.h"
 #include "igmp/SuperIterator.h"
 
 // What both machines do in slices: the review of VLANs and groups, and the copy of what hosts reported.
 
 namespace Mlag::Agent {
+
+inline Fesk::Slice sliceOf(IgmpSnoopingSm const& machine) {
+  return {machine, Trace::MlagAgentIgmpSnooping, Vorl::now() + machine.reviewQuantum()};
+}
 
 // What hosts reported
 
@@ -17,17 +21,14 @@ struct MembershipBookmarks {
 };
 
 template <SnoopingMachine Machine, class Vlan, class Copy>
-bool copyMemberships(Machine& machine, Slice const& slice, Vlan const& vlan, Copy const& vlanCopy,
+bool copyMemberships(Machine& machine, Fesk::Slice& slice, Vlan const& vlan, Copy const& vlanCopy,
                      MembershipBookmarks& from) {
   auto const copyGroup = [&](auto const& group) {
     auto const groupCopy = vlanCopy->negStatusIs(group.key());
     auto const copyIntf = [&](auto const& intf) {
       if (!machine.okToSendInterface(intf.key())) return true;
       auto const intfCopy = groupCopy->intfStatusIs(intf.key());
-      auto const copyOne = [&](auto const& reporter) {
-        copyReporter(reporter.value(), intfCopy);
-        return true;
-      };
+      auto const copyOne = [&](auto const& reporter) { copyReporter(reporter.value(), intfCopy); };
       return slice.over(intf.value()->repStatusIterator(from.reporter), from.reporter, copyOne);
     };
     return slice.over(group.value()->intfStatusIterator(from.intf), from.intf, copyIntf, from.reporter);
@@ -47,7 +48,7 @@ void copyMemberships(Machine& machine) {
   auto const out = machine.igmpSnoopingStatusOut();
   if (!out) return;
 
-  Slice const slice(machine.reviewQuantum());
+  auto slice = sliceOf(machine);
   auto vlanId = machine.negStatusVlanStatusBookmark();
   MembershipBookmarks from = {machine.groupMembershipStatusBookmark(), machine.intfMembershipStatusBookmark(),
                               machine.reporterStatusBookmark()};
@@ -73,7 +74,7 @@ class Review {
       : machine_(machine),
         set_(machine.reviewSet()),
         out_(machine.igmpSnoopingStatusOut()),
-        slice_(machine.reviewQuantum()) {}
+        slice_(sliceOf(machine)) {}
 
   /// Does one pass over whatever the set asks for: all VLANs of the input, all of the output, or those that
   /// changed. False when it is cut off.
@@ -133,14 +134,19 @@ class Review {
     bool const isNew = !out_->vlanStatus(vlanId);
     auto const copy = out_->vlanStatusIs(vlanId);
     machine_.handleQuerier(vlanId);
-    Slice const whole(Vorl::never);
+    Fesk::Slice whole(machine_, Trace::MlagAgentIgmpSnooping, Vorl::never);
     if (isNew && (isFormer || machine_.maybeReviewNegState())) {
       MembershipBookmarks start;
       copyMemberships(machine_, whole, vlan, copy, start);
     }
-    if (groupBookmark_ == Obrit::EthAddr()) reviewRouters(vlan, copy);
+    if (groupBookmark_ == Obrit::EthAddr()) {
+      reviewRouters(vlan, copy);
+      tell(4, ", ethGroup iter initialized");
+    } else {
+      tell(4, ", ethGroup iter resumed from addr ", groupBookmark_);
+    }
     // Traffic went by what was there before: it is back in one go.
-    Slice const& slice = isFormer ? whole : slice_;
+    auto& slice = isFormer ? whole : slice_;
     return slice.over(
         at.ethGroupIteratorConst(groupBookmark_), groupBookmark_,
         [&](auto const& group) { return reviewGroup(slice, vlan->ethGroup(group.key()), group.key(), copy); },
@@ -157,7 +163,7 @@ class Review {
 
   /// Members that went are not looked for: the machine heard of them.
   template <class Group, class Copy>
-  bool reviewGroup(Slice const& slice, Group const& group, Obrit::EthAddr const& address, Copy const& vlan) {
+  bool reviewGroup(Fesk::Slice& slice, Group const& group, Obrit::EthAddr const& address, Copy const& vlan) {
     tell(9, ", review ethGroup ", address);
     if (!group) {
       tell(9, ", deleting ethGroup ", address);
@@ -166,10 +172,10 @@ class Review {
     }
     auto const copy = vlan->ethGroupIs(address);
     auto const reviewMember = [&](auto const& member) {
+      tell(9, ", updating ethGroup ", address);
       bool const isSent = machine_.okToSendInterface(member.key());
       tell(9, isSent ? ", adding intf " : ", deleting intf ", member.key());
       isSent ? copyMember(member.value(), copy) : void(copy->groupIntfDel(member.key()));
-      return true;
     };
     return slice.over(group->groupIntfIterator(intfBookmark_), intfBookmark_, reviewMember);
   }
@@ -177,7 +183,7 @@ class Review {
   Machine& machine_;
   Vorl::Ptr<ChangeSet> const set_;
   decltype(machine_.igmpSnoopingStatusOut()) const out_;
-  Slice const slice_;
+  Fesk::Slice slice_;
   VlanId vlanBookmark_;
   Obrit::EthAddr groupBookmark_;
   Obrit::IntfId intfBookmark_;
