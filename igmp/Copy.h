@@ -5,8 +5,8 @@
 
 #include "igmp/Igmp.model.h"
 
-// Both machines have the same tree of reactors over trees of the same shape. What these do is written once,
-// here: `reactor` is one of either machine, `copy` what stands for an entry on the other side.
+// Both machines have the same tree of reactors over trees of the same shape. Here `reactor` is one of either
+// machine, and `copy` what stands for an entry on the other side.
 
 namespace Mlag::Agent {
 
@@ -137,18 +137,6 @@ void copyPart(Reactor& reactor, Obrit::IntfId intfId, bool isThere, Set const& s
   }
 }
 
-/// A VLAN that is there when the machine is made is followed from its first review on. One that comes later
-/// is new: what its namesake left goes at once.
-template <class Vlan>
-void follow(Vlan& vlan) {
-  auto& machine = *vlan.owner();
-  if (!machine.initialized()) return;
-  machine.formerVlanDel(vlan.vlanId());
-  if (machine.igmpSnoopingStatusOut()) machine.igmpSnoopingStatusOut()->vlanStatusDel(vlan.vlanId());
-  machine.handleQuerier(vlan.vlanId());
-  vlan.contentIs(vlan.notifier());
-}
-
 /// A querier alone makes the VLAN of the output, too.
 template <class Vlan>
 void copyQuerier(Vlan& vlan, bool isThere, Obrit::IpAddr address, Obrit::IntfId intfId) {
@@ -159,88 +147,6 @@ void copyQuerier(Vlan& vlan, bool isThere, Obrit::IpAddr address, Obrit::IntfId 
   } else if (auto const copy = out->vlanStatus(vlan.vlanId())) {
     copy->querierStatusDel();
   }
-}
-
-template <class Vlan>
-void copyRouterIntf(Vlan& vlan, Obrit::IntfId intfId) {
-  if (!hears(vlan, "handleRouterIntf", ", intf ", intfId)) return;
-  auto const copy = copyOf(vlan, true);
-  if (!vlan.notifier()->routerIntf(intfId)) {
-    copy->routerIntfDel(intfId);
-  } else if (vlan.owner()->okToSendInterface(intfId)) {
-    copy->routerIntfIs(intfId, true);
-  }
-}
-
-/// The group itself is left to the review.
-template <class Vlan>
-void recordEthGroup(Vlan& vlan, char const* separator, Obrit::EthAddr const& ethAddr) {
-  if (!hears(vlan, "handleEthGroup", separator, ethAddr)) return;
-  vlan.owner()->changeSet()->vlanStatusChangeIs(vlan.vlanId())->ethGroupChangeIs(ethAddr, true);
-  // Members of a group that went and is back already are not its own.
-  bool const isNew = vlan.notifier()->ethGroup(ethAddr) && !vlan.ethGroup(ethAddr);
-  auto const copy = isNew ? copyOf(vlan, false) : nullptr;
-  if (copy) copy->ethGroupDel(ethAddr);
-}
-
-template <class Group>
-void copyGroupIntf(Group& group, Obrit::IntfId intfId) {
-  if (!hears(group, "handleGroupIntf", ", intf ", intfId)) return;
-  auto& vlan = *group.owner();
-  auto const vlanCopy = copyOf(vlan, true);
-  if (auto const member = group.notifier()->groupIntf(intfId)) {
-    if (vlan.owner()->okToSendInterface(intfId)) copyMember(member, vlanCopy->ethGroupIs(group.ethAddr()));
-  } else if (auto const copy = vlanCopy->ethGroup(group.ethAddr())) {
-    copy->groupIntfDel(intfId);
-  }
-}
-
-template <class Member>
-void copyIntfAddr(Member& member, Obrit::IpAddr addr) {
-  if (!hears(member, "handleIntfAddr")) return;
-  bool const isThere = member.notifier()->intfAddr(addr);
-  trace(6, member, "handleIntfAddr", isThere ? ", adding ip addr: " : ", deleting ip addr: ", addr);
-  copyPart(
-      member, member.intfId(), isThere, [&](auto const& copy) { copy->intfAddrIs(addr, true); },
-      [&](auto const& copy) { copy->intfAddrDel(addr); });
-}
-
-template <class Membership>
-void copyIntfStatus(Membership& membership, Obrit::IntfId intfId) {
-  if (!hears(membership, "handleIntfStatus", ", intf ", intfId)) return;
-  auto const intf = membership.notifier()->intfStatus(intfId);
-  copyPart(
-      membership, intfId, bool(intf), [&](auto const& copy) { copyIntf(intf, copy); },
-      [&](auto const& copy) { copy->intfStatusDel(intfId); });
-}
-
-template <class Intf>
-void copyRepStatus(Intf& intf, Obrit::IpAddr reporter) {
-  if (!hears(intf, "handleRepStatus")) return;
-  auto const status = intf.notifier()->repStatus(reporter);
-  trace(6, intf, "handleRepStatus", status ? ", adding ip addr: " : ", deleting ip addr: ", reporter);
-  copyPart(
-      intf, intf.intfId(), bool(status), [&](auto const& copy) { copyReporter(status, copy); },
-      [&](auto const& copy) { copy->repStatusDel(reporter); });
-}
-
-template <class Reporter>
-void copySrc(Reporter& reporter, Obrit::IpAddr src) {
-  if (!hears(reporter, "handleSrc")) return;
-  auto const value = reporter.notifier()->src(src);
-  bool const isThere = value != 0;
-  trace(6, reporter, "handleSrc",
-        isThere ? ", adding ip addr to src: " : ", deleting ip addr from src: ", src);
-  copyPart(
-      reporter, reporter.owner()->intfId(), isThere, [&](auto const& copy) { copy->srcIs(src, value); },
-      [&](auto const& copy) { copy->srcDel(src); });
-}
-
-/// A reporter is there before it has its mode.
-template <class Reporter>
-void copyModeChange(Reporter& reporter) {
-  if (!hears(reporter, "handleMode")) return;
-  if (auto const copy = copyOf(reporter, false)) copyMode(reporter.notifier(), copy);
 }
 
 }  // namespace Mlag::Agent

@@ -2,32 +2,8 @@
 
 namespace Mlag::Agent {
 
-using Bridging::VlanId;
-using Obrit::EthAddr;
-using Obrit::IntfId;
-using Obrit::IpAddr;
-
 using Sm = IgmpSnoopingP2pToKovraSm;
-using Vlan = Sm::VorlVlanStatus;
-using Group = Vlan::VorlEthGroup;
-using Membership = Vlan::VorlNegStatus;
-using Intf = Membership::VorlIntfStatus;
-using Reporter = Intf::VorlRepStatus;
-
-void Sm::doReview() { review(*this); }
-void Sm::doReviewNegStatus() { copyMemberships(*this); }
-void Vlan::handleInitialized() { follow(*this); }
-void Vlan::handleRouterIntf(IntfId const& intfId) { copyRouterIntf(*this, intfId); }
-void Vlan::handleEthGroup(EthAddr const& ethAddr) { recordEthGroup(*this, ", addr ", ethAddr); }
-void Group::handleGroupIntf(IntfId const& intfId) { copyGroupIntf(*this, intfId); }
-void Group::VorlGroupIntf::handleIntfAddr(IpAddr const& addr) { copyIntfAddr(*this, addr); }
-void Membership::handleIntfStatus(IntfId const& intfId) { copyIntfStatus(*this, intfId); }
-void Intf::handleRepStatus(IpAddr const& reporter) { copyRepStatus(*this, reporter); }
-void Reporter::handleMode() { copyModeChange(*this); }
-void Reporter::handleSrc(IpAddr const& src) { copySrc(*this, src); }
-void Vlan::doDeleteVlanStatus() { trace(9, *this, "doDeleteVlanStatus"); }
-void Group::doDeleteEthGroup() { trace(9, *this, "doDeleteEthGroup"); }
-void Membership::doDeleteNegStatus() { trace(9, *this, "doDeleteNegStatus"); }
+#include "igmp/Reactors.inc"
 
 void Sm::handleInitialized() {
   initialMaxTicksIs(432000);
@@ -75,9 +51,8 @@ void Sm::handleFailover(bool failover) {
 }
 
 Vorl::Seconds Sm::deleteTimerInterval(VlanId const& vlanId) {
-  constexpr Vorl::Seconds deleteTimerIntervalDefault = 260;
   auto const context = igmpProtocolStatus()->contextStatus(vlanId);
-  return context ? context->groupMembershipInterval() : deleteTimerIntervalDefault;
+  return context ? context->groupMembershipInterval() : deleteTimerIntervalDefault();
 }
 
 void Vlan::updateTimer(bool start) {

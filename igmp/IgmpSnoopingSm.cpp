@@ -56,6 +56,4 @@ void IgmpSnoopingSm::doReview() {}
 
 void IgmpSnoopingSm::doReviewNegStatus() {}
 
-void IgmpSnoopingSm::handleQuerier(VlanId const&) {}
-
 }  // namespace Mlag::Agent
