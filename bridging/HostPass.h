@@ -69,6 +69,7 @@ U64 processHosts(Machine& machine, Vorl::Seconds startTime, char const* limitVar
     Trace::MlagHostTableSm(8, "virtual U64 ", machine.fwkType().qualifiedName,
                            "::processBacklog(const Vorl::Seconds&)", parts...);
   };
+  Trace::MlagHostTableSm(8, machine.fwkType().name, "::processBacklog");
   if (!machine.okToProcessEvents()) {
     trace("Discarding backlog as not yet ready to process");
     machine.discardBacklog();

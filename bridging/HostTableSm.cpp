@@ -42,6 +42,18 @@ void publish(HostTableSm& machine, HostEntryKey const& key, BrelFdbStatus const&
   if (updatesPeersHost && machine.peerHostTableSm()) machine.peerHostTableSm()->handleHost(key);
 }
 
+/// One that is configured, whatever is learned for it.
+void publishVirtualMac(HostTableSm& machine, HostEntryKey const& key) {
+  machine.hostIntfIs(key, {});
+  if (hasPeerLink(machine.vlanStatus(), key.vlanId())) {
+    Trace::MlagHostTableSm(1, "Adding virtual Mac Entry ", key);
+    ownAddressIs(*machine.sentP2pHostTable(), key, cpu, EntryType::configured);
+  } else {
+    Trace::MlagHostTableSm(1, "Deleting virtual Mac Entry ", key);
+    machine.sentP2pHostTable()->hostEntryDel(key);
+  }
+}
+
 }  // namespace
 
 bool HostTableSm::okToProcessEvents() {
@@ -113,18 +125,7 @@ void HostTableSm::handleVirtualMacEntry(HostEntryKey const& key) {
 
 // The decision
 
-void HostTableSm::processHost(HostEntryKey const& key) {
-  if (!virtualMacTable()->virtualMacEntry(key)) return doHandleBrelFdbStatus(fdbKey(key));
-  // Published as long as it is configured, whatever is learned for it.
-  hostIntfIs(key, {});
-  if (hasPeerLink(vlanStatus(), key.vlanId())) {
-    Trace::MlagHostTableSm(1, "Adding virtual Mac Entry ", key);
-    ownAddressIs(*sentP2pHostTable(), key, cpu, EntryType::configured);
-  } else {
-    Trace::MlagHostTableSm(1, "Deleting virtual Mac Entry ", key);
-    sentP2pHostTable()->hostEntryDel(key);
-  }
-}
+void HostTableSm::processHost(HostEntryKey const& key) { doHandleBrelFdbStatus(fdbKey(key)); }
 
 void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
   Trace::MlagHostTableSm(1, "HostTableSm::", "doHandleBrelFdbStatus", " ", hostKey.fid(), " ",
@@ -132,7 +133,7 @@ void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
   auto const key = entryKey(hostKey);
   if (virtualMacTable()->virtualMacEntry(key)) {
     Trace::MlagHostTableSm(1, key, " is a static virtual MAC");
-    return;
+    return publishVirtualMac(*this, key);
   }
   auto const fdb = fdbStatus(status(), key);
   if (fdb == BrelFdbStatus()) {
@@ -155,9 +156,9 @@ void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
   }
   // Known also while it is held back: an MLAG id for the interface lets it out.
   hostIntfIs(key, fdb.intf());
-  bool const isShared = !mlagConfig()->intfConfig(fdb.intf()).empty();
-  bool const isReachable = isShared || hasPeerLink(vlanStatus(), key.vlanId());
-  isReachable ? publish(*this, key, fdb, mlagIntfName(mlagConfig(), fdb.intf())) : withdraw(*this, key);
+  auto const name = mlagIntfName(mlagConfig(), fdb.intf());
+  bool const isReachable = isMlagName(name) || hasPeerLink(vlanStatus(), key.vlanId());
+  isReachable ? publish(*this, key, fdb, name) : withdraw(*this, key);
 }
 
 }  // namespace Mlag::Agent

@@ -80,6 +80,8 @@ void PeerHostTableSm::handleVlansWithCpu(VlanId const& vlan) {
 void PeerHostTableSm::handleVlansWithPeerLink(VlanId const& vlan) {
   if (!okToProcessEvents()) return;
   Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleVlansWithPeerLink", ", vlan: ", vlan);
+  bool const isThere = hasPeerLink(vlanStatus(), vlan);
+  Trace::MlagHostTableSm(8, isThere ? "Vlan contains peer link" : "Vlan does not contain peer link");
   handleVlansWithCpu(vlan);
   queueVlan(vlan);
 }
@@ -120,9 +122,12 @@ void PeerHostTableSm::handleFailover() {
 
 void PeerHostTableSm::processHost(HostEntryKey const& key) {
   bool const isReachable = !mlagStatus()->failover() && hasPeerLink(vlanStatus(), key.vlanId());
-  bool const isPeer = key.address() == mlagStatus()->peerMacAddr();
-  if (isReachable && isPeer && mlagP2pVlanStatus()->vlansWithCpu(key.vlanId())) {
-    return ownAddressIs(*hostTable(), key, peerLinkIntf()->intfId().stringValue(), EntryType::peerConfigured);
+  if (key.address() == mlagStatus()->peerMacAddr()) {
+    bool const isThere = isReachable && mlagP2pVlanStatus()->vlansWithCpu(key.vlanId());
+    Trace::MlagHostTableSm(8, isThere ? "Vlan exists and contains peer link"
+                                      : "Vlan does not exist or doesn't contain peer link");
+    auto const peerLink = peerLinkIntf()->intfId().stringValue();
+    if (isThere) return ownAddressIs(*hostTable(), key, peerLink, EntryType::peerConfigured);
   }
   auto entry = recvP2pHostTable()->hostEntry(key);
   if (entry == HostEntry()) return processDoDelHostEntry(key);
@@ -160,6 +165,11 @@ void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
     Trace::MlagHostTableSm(1, "Ignoring ", entry, " since conversion of ", name, " to Obrit::IntfId failed.");
     if (isTunnelled) processDoDelHostEntry(key);
     return;
+  }
+  if (isTunnelled) {
+    Trace::MlagHostTableSm(2, "processDoAddHostEntry", " remote mac intf ", name, " from ", entry.intf());
+  } else if (!isMlagName(name)) {
+    Trace::MlagHostTableSm(2, "Map mac address key ", key, " to peer link");
   }
   // A tunnel is the same on both switches.
   hostIntfIs(key, isTunnelled ? IntfId() : intf.intfId());

@@ -11,7 +11,6 @@ struct Bridge {
   std::map<Vorl::String8, std::map<U16, bool>> virtualMacs{};  ///< by protocol and VLAN
 };
 
-inline constexpr char const *cpu = "Cpu", *peerLink = "Port-Channel1000";
 inline constexpr U16 vlans[] = {1, 20, 4094};
 inline constexpr char const* virtualMac = "00:00:5e:00:01:01";
 

@@ -36,9 +36,9 @@ using Snooping = std::map<VlanId, Vlan>;
 VlanId const vlanIds[] = {1, 20, 4094};
 EthAddr const groupAddrs[] = {EthAddr(), EthAddr("01:00:5e:00:00:07")};
 IpAddr const addrs[] = {IpAddr(), IpAddr(0x0a000001), IpAddr(0xe0000007)};
-IntfId const intfIds[] = {String8("Ethernet1"),        String8("Port-Channel1"), String8("Port-Channel2"),
-                          String8("Port-Channel1000"), String8("Cpu"),           String8("Vxlan1"),
-                          String8("PeerEthernet1"),    String8("Other1")};
+IntfId const intfIds[] = {
+    String8("Ethernet1"), String8("Port-Channel1"), String8("Port-Channel2"), String8(peerLink),
+    String8(cpu),         String8("Vxlan1"),        String8("PeerEthernet1"), String8("Other1")};
 
 /// How long a switch takes hosts in a VLAN for members. One time is over when a switch that is alone is
 /// compared first, the other isn't.
@@ -181,7 +181,7 @@ void removeGroup(Switch& on, Random& random) {
 
 bool isSent(IntfId const& intfId) {
   auto const name = intfId.stringValue();
-  return name != "Port-Channel1000" && name != "Other1" && !name.starts_with("Peer");
+  return name != peerLink && name != "Other1" && !name.starts_with("Peer");
 }
 
 /// A VLAN on its way to the other switch. Interfaces keep their names.

@@ -71,5 +71,6 @@ bool isBridgedAlone(Setup const& mine, Vorl::String8 const& intf, Setup const& p
 inline constexpr char const* portNames[] = {"Ethernet1", "Ethernet2", "Ethernet3",
                                             "Ethernet4", "Ethernet5", "Ethernet6"};
 inline constexpr char const* lagNames[] = {"Port-Channel1", "Port-Channel2", "Port-Channel3"};
+inline constexpr char const *peerLink = "Port-Channel1000", *cpu = "Cpu";
 
 }  // namespace Host

@@ -25,9 +25,9 @@ struct Instance {
 using Topology = std::map<String8, Instance>;
 
 constexpr char const* instanceNames[] = {"Cist", "Mst1"};
-constexpr char const* intfNames[] = {"Ethernet1",     "Ethernet2",     "Port-Channel1",
-                                     "Port-Channel2", "Port-Channel3", "Port-Channel1000",
-                                     "Cpu",           "Vxlan1",        "PeerEthernet1"};
+constexpr char const* intfNames[] = {
+    "Ethernet1", "Ethernet2", "Port-Channel1", "Port-Channel2", "Port-Channel3",
+    peerLink,    cpu,         "Vxlan1",        "PeerEthernet1"};
 
 void begin(Setup& setup, int) {
   for (String8 const name : instanceNames) {
@@ -85,7 +85,7 @@ void add(Contents& contents, String8 const& place, TopoPort const& port) {
 }
 
 bool isSent(String8 const& intf) {
-  return intf.starts_with("Ethernet") || (intf.starts_with("Port-Channel") && intf != "Port-Channel1000");
+  return intf.starts_with("Ethernet") || (intf.starts_with("Port-Channel") && intf != peerLink);
 }
 
 /// A shared port-channel goes by its MLAG id.

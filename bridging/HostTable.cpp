@@ -107,7 +107,9 @@ Brel::Bridging::BrelFdbStatus fdbStatus(Ptr<Brel::Bridging::Status const> const&
 
 void ownAddressIs(Mlag::HostTable& table, HostEntryKey const& key, String8 const& intf, EntryType type) {
   auto const held = table.hostEntry(key);
-  if (held == Mlag::HostEntry(key, intf, 0, held.lastMoveTime(), type)) return;
+  if (held == Mlag::HostEntry(key, intf, 0, held.lastMoveTime(), type)) {
+    return Trace::MlagHostTableSm(8, "Keep existing host entry");
+  }
   table.hostEntryIs(key, {key, intf, 0, Vorl::now(), type});
 }
 
@@ -149,7 +151,10 @@ void HostBacklog::discardBacklog() {
 void HostBacklog::hostIntfIs(HostEntryKey const& key, IntfId const& intfId) {
   auto const former = hostTableColl(key);
   if (former == intfId) return;
-  if (former) doDelMacMapping(peerIntfHostEntryMap(), key.address(), key.vlanId(), former);
+  if (former) {
+    Trace::MlagHostTableSm(2, "Deleting host entry ", key, " from ", former);
+    doDelMacMapping(peerIntfHostEntryMap(), key.address(), key.vlanId(), former);
+  }
   if (!intfId) return void(hostTableCollDel(key));
   hostTableCollIs(key, intfId);
   doAddMacMapping(peerIntfHostEntryMap(), key.address(), key.vlanId(), intfId);
