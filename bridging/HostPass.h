@@ -78,13 +78,15 @@ U64 processHosts(Machine& machine, Vorl::Seconds startTime, char const* limitVar
   U64 const quantum = readEnvQuantum(limitVariable);
   if (quantum) Trace::MlagHostTableSm(8, "Processing backlog entries quantum is ", quantum);
   HostPass pass(machine, startTime, quantum);
-  if (machine.backlogs() > 0) {
+  bool const isQueued = machine.backlogs() > 0;
+  if (isQueued) {
     pass.overBacklog();
   } else if (auto const intf = machine.intfBacklogIterator()) {
     pass.overIntf(intf.key());
   } else if (machine.takeUpVlans() && !overTables(pass)) {
     machine.vlanInWalkDelAll();
   }
+  if (!isQueued) machine.updatesSeenInc(pass.handled());
   if (machine.backlogSize() > 0) trace("Backlog entries processed: ", pass.handled());
   // Walking on is work too, though it may have led to no address: the next pass is due.
   return std::max<U64>(pass.handled(), machine.backlogSize() > 0);
