@@ -276,6 +276,7 @@ TEST_F(HostTableTest, howeverManyVlansChangeEachAddressIsDecidedOnOnce) {
   for (int number = 0; number < addresses; ++number) here.see(host(number, 1 + number % 4094), port);
   run();
   auto const before = out->updatesSeen();
+  setenv(quantum, "100", 1);  // the walk takes many passes
   for (U16 id = 1; id <= 4094; ++id) {
     if (id != vlan) here.vlans->vlansWithPeerLinkIs(id, true);
   }

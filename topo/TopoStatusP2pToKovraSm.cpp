@@ -80,13 +80,13 @@ void TopoTopoStatusP2pToKovraSm::handleInitialized() {
   Trace::MlagAgentTopo(8, "TopoTopoStatusP2pToKovraSm[", topoStatusInput()->name(), "]::handleInitialized()");
   if (initialized()) return;
   initializedIs(true);
-  IntfIdSet used;
+  IntfIdSet kept;
   for (auto const& port : topoStatusInput()->topoPortStatusIterator()) {
     Trace::MlagAgentTopo(8, "Creating topoPortStatusSm for ", port.key);
-    if (IntfId const local = doSyncTopoPortStatusP2pToKovra(*this, port.key)) used.intfIs(local, true);
+    if (IntfId const local = doSyncTopoPortStatusP2pToKovra(*this, port.key)) kept.intfIs(local, true);
   }
   for (auto const& port : topoOut()->topoPortStatusIterator()) {
-    if (!used.intf(port.key)) topoOut()->topoPortStatusDel(port.key);
+    if (!kept.intf(port.key)) topoOut()->topoPortStatusDel(port.key);
   }
 }
 

@@ -31,8 +31,8 @@ class Slice {
   U64 handled() const { return handled_; }
   bool isOver() const {
     if (handled_ == 0) return false;
-    bool const isTimeToLook = pace_.clockEvery && handled_ % pace_.clockEvery == 0;
-    return handled_ == pace_.limit || (isTimeToLook && Vorl::now() >= deadline_);
+    if (pace_.limit && handled_ >= pace_.limit) return true;
+    return pace_.clockEvery && handled_ % pace_.clockEvery == 0 && Vorl::now() >= deadline_;
   }
 
   /// Handles entries from `at` on, where the bookmark of this level led. Those of the levels below count only
@@ -60,8 +60,11 @@ class Slice {
   template <class Handle, class Iterator>
   bool attempt(Handle const& handle, Iterator const& at) const {
     try {
-      if constexpr (std::is_same_v<decltype(handle(at)), bool>) return handle(at);
-      handle(at);
+      if constexpr (std::is_same_v<decltype(handle(at)), bool>) {
+        return handle(at);
+      } else {
+        handle(at);
+      }
     } catch (std::exception const& exception) {
       trace_(0, machine_.fwkType().qualifiedName, " failed on ", at.key(), ": ", exception.what());
     }
@@ -92,7 +95,10 @@ U64 passOver(Machine& machine, Vorl::Seconds startTime, Pace const& pace, Vorl::
   while (machine.backlogs() > 0 && !slice.isOver()) {
     slice.over(machine.backlogIterator(bookmark), bookmark, handleNext);
   }
-  if (machine.backlogs() > 0) trace(7, "Pausing backlog processing at ", bookmark);
+  if (auto const next = machine.backlogIterator(bookmark)) {
+    bookmark = next.key();
+    trace(7, "Pausing backlog processing at ", bookmark);
+  }
   machine.backlogBookmarkIs(bookmark);
   return slice.handled();
 }
