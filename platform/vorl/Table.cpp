@@ -1,28 +1,55 @@
 #include "vorl/Table.h"
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 #include <algorithm>
 #include <bit>
 
 namespace Vorl {
 
-/// Entries in order. Behind the block itself stand their places, then the slot of each, then the slots: an
-/// entry stays where it is when others come and go.
+/// Entries in order. Behind the block itself stand a tag for each slot, the places in order, the slot of each,
+/// then the slots: an entry stays where it is when others come and go. A lookup reads the tags and the entry.
 struct Entries::Block {
   static constexpr U32 fewest = 8, most = 64;
 
   static Block* make(EntryType const& type, U32 capacity) {
-    auto* const block = new (operator new(sizeof(Block) + capacity * (5 + type.size))) Block{capacity};
+    auto* const block = new (operator new(sizeof(Block) + capacity * (7 + type.size))) Block{capacity};
     std::fill_n(block->places(), capacity, ~0u);
     return block;
   }
   static void free(Block* block) { operator delete(block); }
 
-  U32* places() { return reinterpret_cast<U32*>(this + 1); }
+  U16* tags() { return reinterpret_cast<U16*>(this + 1); }
+  U32* places() { return reinterpret_cast<U32*>(tags() + capacity); }
   U8* order() { return reinterpret_cast<U8*>(places() + capacity); }
   char* slots() { return reinterpret_cast<char*>(order() + capacity); }
   char* entry(EntryType const& type, U32 at) { return slots() + order()[at] * type.size; }
   bool isFull() const { return size == capacity; }
 
+  /// What tells an entry from nearly all others of its block, whose places are close.
+  static U16 tagOf(U32 place) { return static_cast<U16>(place * 0x9e3779b1 >> 16); }
+  /// A bit for each slot whose entry has a tag.
+  U64 slotsOf(U16 tag) {
+    U64 found = 0;
+#ifdef __SSE2__
+    auto const* const eights = reinterpret_cast<__m128i const*>(tags());
+    __m128i const wanted = _mm_set1_epi16(static_cast<short>(tag));
+    auto const sixteen = [&](U32 at) {
+      __m128i const low = _mm_cmpeq_epi16(_mm_loadu_si128(eights + at), wanted);
+      __m128i const high = _mm_cmpeq_epi16(_mm_loadu_si128(eights + at + 1), wanted);
+      return U64(_mm_movemask_epi8(_mm_packs_epi16(low, high))) << at * 8;
+    };
+#pragma GCC unroll 4
+    for (U32 at = 0; at < most / 8; at += 2) {
+      if (at * 8 < capacity) found |= sixteen(at);
+    }
+#else
+    for (U32 at = 0; at < capacity; ++at) found |= U64{tags()[at] == tag} << at;
+#endif
+    return found & used;
+  }
   void* insert(EntryType const& type, U32 at, U32 place) {
     int const slot = std::countr_one(used);
     used |= U64{1} << slot;
@@ -30,6 +57,7 @@ struct Entries::Block {
     std::copy_backward(order() + at, order() + size, order() + size + 1);
     places()[at] = place;
     order()[at] = static_cast<U8>(slot);
+    tags()[slot] = tagOf(place);
     ++size;
     return entry(type, at);
   }
@@ -85,8 +113,8 @@ inline std::size_t Entries::partOf(U32 place, void const* key) const {
 void* Entries::find(U32 place, void const* key) const {
   if (parts_.empty()) return nullptr;
   auto& block = *parts_[partOf(place, key)].block;
-  for (U32 at = block.lowerBound(place); at < block.size && block.places()[at] == place; ++at) {
-    char* const entry = block.entry(*type_, at);
+  for (U64 slots = block.slotsOf(Block::tagOf(place)); slots; slots &= slots - 1) {
+    char* const entry = block.slots() + std::countr_zero(slots) * type_->size;
     if (type_->compare(entry, key) == 0) return entry;
   }
   return nullptr;
