@@ -91,9 +91,9 @@ V valuesInc(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& 
 
 template <class K, class V>
 V valuesDel(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& values, K const& key) {
-  if (!values.find(key)) return V();
+  U32 const before = values.size();
   V const removed = values.erase(key);
-  owner.vorlNotify(attribute, &key);
+  if (values.size() != before) owner.vorlNotify(attribute, &key);
   return removed;
 }
 
@@ -214,8 +214,8 @@ Ptr<T> childrenIs(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<
 template <class K>
 Ptr<PtrInterface> remove(PtrInterface& owner, Attribute const& attribute, Objects<K>& children,
                          K const& key) {
-  if (!children.find(key)) return {};
   auto const removed = children.erase(key);
+  if (!removed) return {};
   detach(*removed);
   owner.vorlNotify(attribute, &key);
   return removed;
@@ -277,8 +277,7 @@ void watchersIs(Owner& owner, Table<K, Ptr<W>>& watchers, K const& key, Ptr<T> c
 template <class W, class K>
 auto watchersDel(Table<K, Ptr<W>>& watchers, K const& key) {
   decltype(std::declval<W>().notifier()) entry;
-  if (watchers.find(key)) {
-    Ptr<W> const removed = watchers.erase(key);
+  if (Ptr<W> const removed = watchers.erase(key)) {
     entry = removed->notifier();
     removed->vorlDoZombieReactors(true);
   }

@@ -90,6 +90,11 @@ struct Entries::Block {
 
 /// The last part that begins with a key or before it, else the first.
 inline std::size_t Entries::partOf(U32 place, void const* key) const {
+  // Who walks one table looks into others in the same order.
+  auto const isHere = [&](std::size_t part) {
+    return parts_[part].place < place && (part + 1 == parts_.size() || parts_[part + 1].place > place);
+  };
+  if (latest_ < parts_.size() && isHere(latest_)) return latest_;
   // Places are spread evenly as a rule, so the one where a part begins tells how far off that part is.
   std::ptrdiff_t const count = parts_.size(), last = count - 1;
   std::ptrdiff_t at = U64{place} * count >> 32;
@@ -101,7 +106,7 @@ inline std::size_t Entries::partOf(U32 place, void const* key) const {
     } else if (at < last && parts_[at + 1].place <= place) {
       ++at;
     } else {
-      return at;
+      return latest_ = static_cast<U32>(at);
     }
   }
   auto const isNotBehind = [&](Part const& part) {
@@ -158,16 +163,29 @@ void Entries::makeRoom(Spot const& spot) {
   share(spot.part, isLast ? block.size - 1 : block.size / 2);
 }
 
-void Entries::erase(U32 place, void const* key, void* to) {
-  leave();
+bool Entries::erase(U32 place, void const* key, void* to) {
   auto const [part, at, isFound] = spotOf(place, key);
+  if (!isFound) return false;
+  leave();
   auto& block = *parts_[part].block;
   type_->move(to, block.entry(*type_, at));
   block.remove(at);
   parts_[part].place = block.places()[0];
-  if (!--size_) return clear();
-  if (block.size > block.capacity / 4) return;
-  if (parts_.size() == 1) return block.capacity > Block::fewest ? resize(block.capacity / 2) : void();
+  --size_;
+  if (!size_) {
+    clear();
+  } else if (block.size <= block.capacity / 4) {
+    shrink(part);
+  }
+  return true;
+}
+
+/// A block that has few entries left gives them to a neighbour, or gets some of it.
+void Entries::shrink(std::size_t part) {
+  if (parts_.size() == 1) {
+    auto const capacity = parts_[0].block->capacity;
+    return capacity > Block::fewest ? resize(capacity / 2) : void();
+  }
   auto const first = std::min(part, parts_.size() - 2);
   U32 const all = parts_[first].block->size + parts_[first + 1].block->size;
   share(first, all > Block::most / 4 * 3 ? all / 2 : all);

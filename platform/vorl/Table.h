@@ -40,8 +40,8 @@ class Entries {
   void* find(U32 place, void const* key) const;
   /// Room for an entry whose key is not in the table. It must be made there at once.
   void* insert(U32 place, void const* key);
-  /// Moves an entry out. Its key must be in the table.
-  void erase(U32 place, void const* key, void* to);
+  /// Moves an entry out. False when there is none.
+  bool erase(U32 place, void const* key, void* to);
 
  private:
   struct Block;
@@ -58,6 +58,7 @@ class Entries {
   std::size_t partOf(U32 place, void const* key) const;
   Spot spotOf(U32 place, void const* key) const;
   void makeRoom(Spot const& spot);
+  void shrink(std::size_t part);
   void resize(U32 capacity);
   void share(std::size_t part, U32 wanted);
   void clear();
@@ -65,6 +66,7 @@ class Entries {
 
   EntryType const* type_;
   U32 size_ = 0;
+  mutable U32 latest_ = 0;  ///< part that was looked into
   std::vector<Part> parts_;
   mutable Position* positions_ = nullptr;
 };
@@ -150,6 +152,7 @@ class Table : public Entries {
   /// Null when absent. Holds until the table changes.
   V const* find(K const& key) const { return const_cast<Table*>(this)->find(key); }
   V* find(K const& key) {
+    if (!size()) return nullptr;
     void* const entry = Entries::find(vorlPlace(key), &key);
     return entry ? &static_cast<Entry<K, V>*>(entry)->value : nullptr;
   }
@@ -165,15 +168,19 @@ class Table : public Entries {
     new (Entries::insert(vorlPlace(key), &key)) Entry<K, V>(std::move(entry));
   }
 
-  /// The key must be in the table. Returns its value.
+  /// Says what it removed: the default when the key was absent.
   V erase(K const& key) {
+    V value{};
     union Removed {
       Removed() {}
-      ~Removed() { entry.~Entry(); }
+      ~Removed() {}
       Entry<K, V> entry;
     } removed;
-    Entries::erase(vorlPlace(key), &key, &removed.entry);
-    return std::move(removed.entry.value);
+    if (size() && Entries::erase(vorlPlace(key), &key, &removed.entry)) {
+      value = std::move(removed.entry.value);
+      removed.entry.~Entry();
+    }
+    return value;
   }
 
   bool operator==(Table const& other) const {
