@@ -106,7 +106,7 @@ constexpr auto collectionMembers = R"(
       $name_.insert(key, $name);
     }
   }
-  $Value ${name}Del($KeyIn key) { return $name_.find(key) ? $name_.erase(key) : $Value(); }
+  $Value ${name}Del($KeyIn key) { return $name_.erase(key); }
   U32 $names() const { return $name_.size(); }
   using ${Name}IteratorConst = Vorl::Table<$Key, $Value>::Position;
   ${Name}IteratorConst ${name}Iterator() const { return ${Name}IteratorConst($name_); }
@@ -186,9 +186,13 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
       continue;
     }
     words["first"] = member.attribute.first ? " = " + cppLiteral(*member.attribute.first, held) : "{}";
-    members += filled(
-        "  $Value $name() const { return $name_; }\n  void ${name}Is($ValueIn $name) { $name_ = $name; }\n",
-        words);
+    // What is costly to copy is read in place, as long as the value itself stays.
+    bool const isCopied = passed(held.type) == cppName(held.type);
+    members += filled(isCopied ? "  $Value $name() const { return $name_; }\n"
+                               : "  $Value const& $name() const& { return $name_; }\n"
+                                 "  $Value $name() && { return std::move($name_); }\n",
+                      words);
+    members += filled("  void ${name}Is($ValueIn $name) { $name_ = $name; }\n", words);
     fields += filled("  $Value $name_$first;\n", words);
     parameters += (parameters.empty() ? "" : ", ") + filled("$ValueIn $name", words);
     initializers += (initializers.empty() ? "" : ", ") + filled("$name_($name)", words);
@@ -196,7 +200,7 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     readers += filled(fieldReader, words);
     writes += filled(" << value.$name()", words);
     reads += filled("  read.${name}Is(Vorl::nextValue<$Value>(in));\n", words);
-    places += (places.empty() ? "" : " * 31 + ") + filled("vorlPlace(value.$name())", words);
+places += (places.empty() ? "" : ", ") + filled("value.$name()", words);
   }
 
   Words words = {{"Class", value.name},
@@ -231,8 +235,7 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
   }
   if (isKey) {
     text += filled("U32 vorlPlace($Class const& value);\n", words);
-    source += filled("U32 vorlPlace($Class const& value) {\n  using Vorl::vorlPlace;\n", words) +
-              "  return Vorl::mixedPlace(U64(" + places + "));\n}\n";
+    source += filled("U32 vorlPlace($Class const& value) { return Vorl::placeOf(" + places + "); }\n", words);
   }
   source += filled(
       "std::ostream& operator<<(std::ostream& stream, $Class const& value) { return stream << "

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <type_traits>
+
 #include "vorl/String8.h"
 #include "vorl/Types.h"
 
@@ -31,5 +33,22 @@ constexpr U32 vorlPlace(U8 key) { return bitReversed(key); }
 constexpr U32 vorlPlace(U16 key) { return bitReversed(key); }
 constexpr U32 vorlPlace(U32 key) { return bitReversed(key); }
 U32 vorlPlace(String8 const& key);
+
+/// The place of a key that has several fields.
+template <class... Fields>
+constexpr U32 placeOf(Fields const&... fields) {
+  auto const bitsOf = [](auto const& field) -> U64 {
+    if constexpr (std::is_convertible_v<decltype(field), U64>) {
+      return field;
+    } else if constexpr (requires { field.number(); }) {
+      return field.number();
+    } else {
+      return vorlPlace(field);
+    }
+  };
+  U64 bits = 0;
+  ((bits = bits * 0x9e3779b97f4a7c15 + bitsOf(fields)), ...);
+  return mixedPlace(bits);
+}
 
 }  // namespace Vorl

@@ -101,7 +101,7 @@ class ByteValue : public TextValue {
   auto operator<=>(ByteValue const&) const = default;
 
   friend NboAttrLog::Out& operator<<(NboAttrLog::Out& out, Self const& value) {
-    for (U8 byte : value.bytes()) out << byte;
+    out.raw({reinterpret_cast<char const*>(value.bytes().data()), count});
     return out;
   }
   friend NboAttrLog::In& operator>>(NboAttrLog::In& in, Self& value) {
