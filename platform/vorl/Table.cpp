@@ -12,19 +12,21 @@ namespace Vorl {
 /// Entries in order. Behind the block itself stand a tag for each slot, the places in order, the slot of each,
 /// then the slots: an entry stays where it is when others come and go. A lookup reads the tags and the entry.
 struct Entries::Block {
-  static constexpr U32 fewest = 8, most = 64;
+  static constexpr U32 fewest = 2, most = 64;
 
   static Block* make(EntryType const& type, U32 capacity) {
-    auto* const block = new (operator new(sizeof(Block) + capacity * (7 + type.size))) Block{capacity};
+    auto* const block = new (operator new(slotsBegin(capacity) + capacity * type.size)) Block{capacity};
     std::fill_n(block->places(), capacity, ~0u);
     return block;
   }
   static void free(Block* block) { operator delete(block); }
+  /// Aligned for whatever stands there.
+  static std::size_t slotsBegin(U32 capacity) { return (sizeof(Block) + capacity * 7 + 7) & ~7; }
 
   U16* tags() { return reinterpret_cast<U16*>(this + 1); }
   U32* places() { return reinterpret_cast<U32*>(tags() + capacity); }
   U8* order() { return reinterpret_cast<U8*>(places() + capacity); }
-  char* slots() { return reinterpret_cast<char*>(order() + capacity); }
+  char* slots() { return reinterpret_cast<char*>(this) + slotsBegin(capacity); }
   char* entry(EntryType const& type, U32 at) { return slots() + order()[at] * type.size; }
   bool isFull() const { return size == capacity; }
 
@@ -33,21 +35,19 @@ struct Entries::Block {
   /// A bit for each slot whose entry has a tag.
   U64 slotsOf(U16 tag) {
     U64 found = 0;
+    U32 at = 0;
 #ifdef __SSE2__
     auto const* const eights = reinterpret_cast<__m128i const*>(tags());
     __m128i const wanted = _mm_set1_epi16(static_cast<short>(tag));
-    auto const sixteen = [&](U32 at) {
-      __m128i const low = _mm_cmpeq_epi16(_mm_loadu_si128(eights + at), wanted);
-      __m128i const high = _mm_cmpeq_epi16(_mm_loadu_si128(eights + at + 1), wanted);
-      return U64(_mm_movemask_epi8(_mm_packs_epi16(low, high))) << at * 8;
-    };
+    auto const eight = [&](U32 at) { return _mm_cmpeq_epi16(_mm_loadu_si128(eights + at / 8), wanted); };
 #pragma GCC unroll 4
-    for (U32 at = 0; at < most / 8; at += 2) {
-      if (at * 8 < capacity) found |= sixteen(at);
+    for (; at < most; at += 16) {
+      if (at + 8 > capacity) break;
+      // Of a block of eight, the second half is something else.
+      found |= U64(_mm_movemask_epi8(_mm_packs_epi16(eight(at), eight(at + 8)))) << at;
     }
-#else
-    for (U32 at = 0; at < capacity; ++at) found |= U64{tags()[at] == tag} << at;
 #endif
+    for (; at < capacity; ++at) found |= U64{tags()[at] == tag} << at;
     return found & used;
   }
   void* insert(EntryType const& type, U32 at, U32 place) {
@@ -75,6 +75,7 @@ struct Entries::Block {
   /// The first entry whose place is not below one: first which eight it is among, then which of them. Nobody
   /// could foresee a branch here, so there is none.
   U32 lowerBound(U32 place) {
+    if (capacity < 8) return std::lower_bound(places(), places() + size, place) - places();
     U32 eights = 0;
     for (U32 last = 7; last + 1 < capacity; last += 8) eights += places()[last] < place;
     U32 const* const eight = places() + eights * 8;
@@ -83,27 +84,29 @@ struct Entries::Block {
     return eights * 8 + below[0] + below[1] + below[2] + below[3];
   }
 
-  U32 capacity;  ///< a multiple of eight
+  U32 capacity;  ///< a power of two
   U32 size = 0;
   U64 used = 0;  ///< a bit for each slot
 };
 
 /// The last part that begins with a key or before it, else the first.
 inline std::size_t Entries::partOf(U32 place, void const* key) const {
+  if (!parts_) return 0;
+  auto const& parts = *parts_;
   // Who walks one table looks into others in the same order.
   auto const isHere = [&](std::size_t part) {
-    return parts_[part].place < place && (part + 1 == parts_.size() || parts_[part + 1].place > place);
+    return parts[part].place < place && (part + 1 == parts.size() || parts[part + 1].place > place);
   };
-  if (latest_ < parts_.size() && isHere(latest_)) return latest_;
+  if (latest_ < parts.size() && isHere(latest_)) return latest_;
   // Places are spread evenly as a rule, so the one where a part begins tells how far off that part is.
-  std::ptrdiff_t const count = parts_.size(), last = count - 1;
+  std::ptrdiff_t const count = parts.size(), last = count - 1;
   std::ptrdiff_t at = U64{place} * count >> 32;
-  at += (std::ptrdiff_t{place} - parts_[at].place) * count >> 32;
+  at += (std::ptrdiff_t{place} - parts[at].place) * count >> 32;
   at = std::clamp<std::ptrdiff_t>(at, 0, last);
-  for (int steps = 0; steps < 8 && parts_[at].place != place; ++steps) {
-    if (at > 0 && parts_[at].place > place) {
+  for (int steps = 0; steps < 8 && parts[at].place != place; ++steps) {
+    if (at > 0 && parts[at].place > place) {
       --at;
-    } else if (at < last && parts_[at + 1].place <= place) {
+    } else if (at < last && parts[at + 1].place <= place) {
       ++at;
     } else {
       return latest_ = static_cast<U32>(at);
@@ -112,12 +115,12 @@ inline std::size_t Entries::partOf(U32 place, void const* key) const {
   auto const isNotBehind = [&](Part const& part) {
     return part.place != place ? part.place < place : type_->compare(part.block->entry(*type_, 0), key) <= 0;
   };
-  return std::partition_point(parts_.begin() + 1, parts_.end(), isNotBehind) - parts_.begin() - 1;
+  return std::partition_point(parts.begin() + 1, parts.end(), isNotBehind) - parts.begin() - 1;
 }
 
 void* Entries::find(U32 place, void const* key) const {
-  if (parts_.empty()) return nullptr;
-  auto& block = *parts_[partOf(place, key)].block;
+  if (!size_) return nullptr;
+  auto& block = this->block(partOf(place, key));
   for (U64 slots = block.slotsOf(Block::tagOf(place)); slots; slots &= slots - 1) {
     char* const entry = block.slots() + std::countr_zero(slots) * type_->size;
     if (type_->compare(entry, key) == 0) return entry;
@@ -128,7 +131,7 @@ void* Entries::find(U32 place, void const* key) const {
 /// Where a key stands or would stand, which may be the end of a block.
 Entries::Spot Entries::spotOf(U32 place, void const* key) const {
   auto const part = partOf(place, key);
-  auto& block = *parts_[part].block;
+  auto& block = this->block(part);
   U32 at = block.lowerBound(place);
   int order = -1;
   for (; at < block.size && block.places()[at] == place; ++at) {
@@ -140,37 +143,43 @@ Entries::Spot Entries::spotOf(U32 place, void const* key) const {
 
 void* Entries::insert(U32 place, void const* key) {
   leave();
-  if (parts_.empty()) parts_.push_back({place, Block::make(*type_, Block::fewest)});
+  if (!size_) block_ = Block::make(*type_, Block::fewest);
   auto spot = spotOf(place, key);
-  if (parts_[spot.part].block->isFull()) {
+  if (block(spot.part).isFull()) {
     makeRoom(spot);
     spot = spotOf(place, key);
   }
-  auto& [first, block] = parts_[spot.part];
-  void* const entry = block->insert(*type_, spot.at, place);
-  first = block->places()[0];
+  void* const entry = block(spot.part).insert(*type_, spot.at, place);
+  beginAnew(spot.part);
   ++size_;
   return entry;
 }
 
+/// After a change in a block.
+void Entries::beginAnew(std::size_t part) {
+  if (parts_) (*parts_)[part].place = block(part).places()[0];
+}
+
 /// The only block grows as need be. Later they are of one size, and one that is full is split.
 void Entries::makeRoom(Spot const& spot) {
-  auto& block = *parts_[spot.part].block;
+  auto& block = this->block(spot.part);
   if (block.capacity < Block::most) return resize(block.capacity * 2);
+  if (!parts_) parts_.reset(new std::vector<Part>{{0, std::exchange(block_, nullptr)}});
   // Keys that come in order fill block after block.
-  bool const isLast = spot.part + 1 == parts_.size() && spot.at == block.size;
-  parts_.insert(parts_.begin() + spot.part + 1, {0, Block::make(*type_, Block::most)});
+  bool const isLast = spot.part + 1 == parts_->size() && spot.at == block.size;
+  parts_->insert(parts_->begin() + spot.part + 1, {0, Block::make(*type_, Block::most)});
   share(spot.part, isLast ? block.size - 1 : block.size / 2);
 }
 
 bool Entries::erase(U32 place, void const* key, void* to) {
+  if (!size_) return false;
   auto const [part, at, isFound] = spotOf(place, key);
   if (!isFound) return false;
   leave();
-  auto& block = *parts_[part].block;
+  auto& block = this->block(part);
   type_->move(to, block.entry(*type_, at));
   block.remove(at);
-  parts_[part].place = block.places()[0];
+  beginAnew(part);
   --size_;
   if (!size_) {
     clear();
@@ -182,41 +191,41 @@ bool Entries::erase(U32 place, void const* key, void* to) {
 
 /// A block that has few entries left gives them to a neighbour, or gets some of it.
 void Entries::shrink(std::size_t part) {
-  if (parts_.size() == 1) {
-    auto const capacity = parts_[0].block->capacity;
-    return capacity > Block::fewest ? resize(capacity / 2) : void();
-  }
-  auto const first = std::min(part, parts_.size() - 2);
-  U32 const all = parts_[first].block->size + parts_[first + 1].block->size;
+  if (!parts_) return block_->capacity > Block::fewest ? resize(block_->capacity / 2) : void();
+  auto const first = std::min(part, parts_->size() - 2);
+  U32 const all = block(first).size + block(first + 1).size;
   share(first, all > Block::most / 4 * 3 ? all / 2 : all);
 }
 
 /// Moves entries between two neighbours until the first has so many. The second goes when it has none left.
 void Entries::share(std::size_t part, U32 wanted) {
-  auto &first = *parts_[part].block, &second = *parts_[part + 1].block;
+  auto &first = block(part), &second = block(part + 1);
   while (first.size > wanted) first.move(*type_, first.size - 1, second, 0);
   while (first.size < wanted) second.move(*type_, 0, first, first.size);
-  parts_[part].place = first.places()[0];
-  parts_[part + 1].place = second.places()[0];
+  beginAnew(part);
+  beginAnew(part + 1);
   if (second.size) return;
   Block::free(&second);
-  parts_.erase(parts_.begin() + part + 1);
+  parts_->erase(parts_->begin() + part + 1);
+  if (parts_->size() > 1) return;
+  block_ = &first;
+  parts_.reset();
 }
 
 void Entries::resize(U32 capacity) {
-  auto*& block = parts_[0].block;
   auto* const resized = Block::make(*type_, capacity);
-  while (block->size) block->move(*type_, block->size - 1, *resized, 0);
-  Block::free(std::exchange(block, resized));
+  while (block_->size) block_->move(*type_, block_->size - 1, *resized, 0);
+  Block::free(std::exchange(block_, resized));
 }
 
 Entries& Entries::operator=(Entries const& other) {
   if (this == &other) return *this;
   clear();
-  for (auto const& [place, block] : other.parts_) {
-    for (U32 at = 0; at < block->size; ++at) {
-      void const* const entry = block->entry(*type_, at);
-      type_->copy(insert(block->places()[at], entry), entry);
+  for (U32 part = 0; part < other.blocks(); ++part) {
+    auto& block = other.block(part);
+    for (U32 at = 0; at < block.size; ++at) {
+      void const* const entry = block.entry(*type_, at);
+      type_->copy(insert(block.places()[at], entry), entry);
     }
   }
   return *this;
@@ -226,9 +235,13 @@ void Entries::clear() {
   leave();
   // Whoever looks while objects go finds it empty.
   size_ = 0;
-  for (auto const& [place, block] : std::exchange(parts_, {})) {
+  auto const empty = [&](Block* block) {
     for (U32 at = 0; at < block->size; ++at) type_->destroy(block->entry(*type_, at));
     Block::free(block);
+  };
+  if (auto* const only = std::exchange(block_, nullptr)) empty(only);
+  if (auto const parts = std::move(parts_)) {
+    for (auto const& part : *parts) empty(part.block);
   }
 }
 
@@ -246,7 +259,7 @@ Entries::Position::Position(Entries const& entries) : entries_(entries) {
 
 Entries::Position::Position(Entries const& entries, U32 place, void const* key) : entries_(entries) {
   enter();
-  if (entries.parts_.empty()) return;
+  if (!entries.size_) return;
   auto const spot = entries.spotOf(place, key);
   settle(spot.part, spot.at);
 }
@@ -256,7 +269,7 @@ Entries::Position::Position(Position const& other) : entries_(other.entries_) {
   if (other.hasLeft_) {
     take(other.entry_, other.place_);
   } else if (other.entry_) {
-    settle(other.part_, entries_.parts_[other.part_].block->size - 1 - other.behind_);
+    settle(other.part_, entries_.block(other.part_).size - 1 - other.behind_);
   }
 }
 
@@ -275,21 +288,21 @@ void Entries::Position::enter() {
 void Entries::Position::next() {
   if (!entry_) return;
   if (!hasLeft_) return settle(part_ + 1, 0);
-  if (entries_.parts_.empty()) return drop();
+  if (!entries_.size_) return drop();
   auto const spot = entries_.spotOf(place_, entry_);
   drop();
   settle(spot.part, spot.at + spot.isFound);
 }
 
 void Entries::Position::settle(std::size_t part, U32 at) {
-  auto const& parts = entries_.parts_;
-  if (part < parts.size() && at == parts[part].block->size) {
+  U32 const blocks = entries_.blocks();
+  if (part < blocks && at == entries_.block(part).size) {
     ++part;
     at = 0;
   }
   entry_ = nullptr;
-  if (part == parts.size()) return;
-  auto& block = *parts[part].block;
+  if (part == blocks) return;
+  auto& block = entries_.block(part);
   part_ = part;
   slots_ = block.slots();
   slot_ = block.order() + at;
@@ -299,7 +312,7 @@ void Entries::Position::settle(std::size_t part, U32 at) {
 
 void Entries::Position::leave() {
   if (!entry_ || hasLeft_) return;
-  auto& block = *entries_.parts_[part_].block;
+  auto& block = entries_.block(part_);
   take(entry_, block.places()[block.size - 1 - std::exchange(behind_, 0)]);
 }
 

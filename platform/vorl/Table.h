@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <new>
 #include <type_traits>
 #include <utility>
@@ -55,8 +56,11 @@ class Entries {
     bool isFound;
   };
 
+  U32 blocks() const { return parts_ ? parts_->size() : block_ != nullptr; }
+  Block& block(std::size_t part) const { return parts_ ? *(*parts_)[part].block : *block_; }
   std::size_t partOf(U32 place, void const* key) const;
   Spot spotOf(U32 place, void const* key) const;
+  void beginAnew(std::size_t part);
   void makeRoom(Spot const& spot);
   void shrink(std::size_t part);
   void resize(U32 capacity);
@@ -67,7 +71,8 @@ class Entries {
   EntryType const* type_;
   U32 size_ = 0;
   mutable U32 latest_ = 0;  ///< part that was looked into
-  std::vector<Part> parts_;
+  Block* block_ = nullptr;  ///< the only one
+  std::unique_ptr<std::vector<Part>> parts_;  ///< when there are several
   mutable Position* positions_ = nullptr;
 };
 
