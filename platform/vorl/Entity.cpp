@@ -13,7 +13,12 @@ Entity const& Entity::vorlMissing() {
   return missing;
 }
 
-String8 Entity::fullName() const { return (parent_ ? parent_->fullName() : String8()) + "/" + name_; }
+Name const& Entity::name() const {
+  static auto const& none = *new Name();
+  return name_ ? *name_ : none;
+}
+
+String8 Entity::fullName() const { return (parent_ ? parent_->fullName() : String8()) + "/" + name(); }
 
 String8 valueToStrep(PtrInterface const* object) {
   if (!object) return "None";

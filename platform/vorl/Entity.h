@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "vorl/Notifiee.h"
 #include "vorl/Type.h"
 
@@ -12,8 +14,8 @@ class Entity : public PtrInterface {
   class NotifieeConst;
 
   /// Empty for an entity that has a key of its own.
-  Name const& name() const { return name_; }
-  Name const& vorlKey() const { return name_; }
+  Name const& name() const;
+  Name const& vorlKey() const { return name(); }
 
   /// The parent does not count as a reference; it takes leave of its children before it goes.
   Entity* parent() const { return parent_; }
@@ -30,10 +32,10 @@ class Entity : public PtrInterface {
   static Entity const& vorlMissing();
 
  protected:
-  explicit Entity(Name const& name = {}) : name_(name) {}
+  explicit Entity(Name const& name = {}) : name_(name.empty() ? nullptr : new Name(name)) {}
 
  private:
-  Name name_;
+  std::unique_ptr<Name const> name_;  ///< which most do without
   Entity* parent_ = nullptr;
   AttributeId parentAttrId_ = 0;
 };

@@ -279,7 +279,7 @@ auto watchersDel(Table<K, Ptr<W>>& watchers, K const& key) {
   decltype(std::declval<W>().notifier()) entry;
   if (Ptr<W> const removed = watchers.erase(key)) {
     entry = removed->notifier();
-    removed->vorlDoZombieReactors(true);
+    removed->vorlOwnerParts();
   }
   return entry;
 }

@@ -45,7 +45,17 @@ class PtrInterface::NotifieeConst::OwnerChain {
   U8 held_ = 0;
 };
 
-PtrInterface::NotifieeConst::~NotifieeConst() { unlink(); }
+PtrInterface::NotifieeConst::~NotifieeConst() {
+  unlink();
+  if (holdsOwner_) owner_->vorlUnref();
+}
+
+void PtrInterface::NotifieeConst::vorlOwnerParts() {
+  vorlDoZombieReactors(true);
+  if (references() == 1 || !owner_ || holdsOwner_) return;
+  owner_->vorlRef();
+  holdsOwner_ = true;
+}
 
 void PtrInterface::NotifieeConst::hear(Attribute const& attribute, void const* key) {
   if (attribute.id >= hearsBelow_) return;

@@ -43,7 +43,10 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   virtual void onIsNondestructing() {}
 
   /// Whose part this notifiee is; null when it stands alone, or when the owner is gone.
-  PtrInterface* vorlOwner() const { return owner_.get(); }
+  PtrInterface* vorlOwner() const { return owner_; }
+  /// The owner goes, or parts with this notifiee: then it stays as long as someone still has that.
+  void vorlOwnerLeaves() { owner_ = nullptr; }
+  void vorlOwnerParts();
 
   // For the generated watchers of inputs and references, which are always registered. What an operation
   // throws meanwhile is traced, and the rest goes on.
@@ -103,12 +106,13 @@ class PtrInterface::NotifieeConst : public PtrInterface {
   Weak<PtrInterface const> weakNotifier_;
   NotifieeConst* next_ = nullptr;  ///< in the notifier's ring, null outside
   NotifieeConst* previous_ = nullptr;
-  Weak<PtrInterface> owner_;
+  PtrInterface* owner_ = nullptr;
   Ptr<ActivityConfig> vorlFwkActivity_;
   AttributeId hearsBelow_ = 0;  ///< a notifiee of a base has no hooks for what a derived type adds
   U8 ownerDepth_ = 0;           ///< how many owners stand above, each part of the next
   bool isRegisteredNotifiee_ = false;
   bool isWeakReference_ = false;
+  bool holdsOwner_ = false;
 };
 
 template <class Call>

@@ -76,6 +76,11 @@ void PtrInterface::die() const {
     return;
   }
   leaveEveryone();
+  if (fwkType().kind == VorlType::Kind::machine) {
+    forEachHeld(self, [](PtrInterface& held, Attribute const& attribute) {
+      if (attribute.isWatcher()) static_cast<NotifieeConst&>(held).vorlOwnerLeaves();
+    });
+  }
   delete this;
 }
 
