@@ -15,13 +15,6 @@
 
 namespace Vorl {
 
-constexpr U32 bitReversed(U32 bits) {
-  bits = (bits >> 1 & 0x55555555) | (bits & 0x55555555) << 1;
-  bits = (bits >> 2 & 0x33333333) | (bits & 0x33333333) << 2;
-  bits = (bits >> 4 & 0x0f0f0f0f) | (bits & 0x0f0f0f0f) << 4;
-  return __builtin_bswap32(bits);
-}
-
 /// Spreads a number whose bits carry a pattern.
 constexpr U32 mixedPlace(U64 bits) {
   bits = (bits ^ bits >> 32) * 0x9e3779b97f4a7c15;
@@ -29,9 +22,9 @@ constexpr U32 mixedPlace(U64 bits) {
   return static_cast<U32>(bits >> 32);
 }
 
-constexpr U32 vorlPlace(U8 key) { return bitReversed(key); }
-constexpr U32 vorlPlace(U16 key) { return bitReversed(key); }
-constexpr U32 vorlPlace(U32 key) { return bitReversed(key); }
+constexpr U32 vorlPlace(U8 key) { return U32{key} << 24; }
+constexpr U32 vorlPlace(U16 key) { return U32{key} << 16; }
+constexpr U32 vorlPlace(U32 key) { return key; }
 U32 vorlPlace(String8 const& key);
 
 /// The place of a key that has several fields.

@@ -99,10 +99,12 @@ inline std::size_t Entries::partOf(U32 place, void const* key) const {
   };
   if (latest_ < parts.size() && isHere(latest_)) return latest_;
   // Places are spread evenly as a rule, so the one where a part begins tells how far off that part is.
-  std::ptrdiff_t const count = parts.size(), last = count - 1;
-  std::ptrdiff_t at = U64{place} * count >> 32;
-  at += (std::ptrdiff_t{place} - parts[at].place) * count >> 32;
-  at = std::clamp<std::ptrdiff_t>(at, 0, last);
+  std::ptrdiff_t const last = parts.size() - 1;
+  std::ptrdiff_t at = 0;
+  for (int guess = 0; guess < 2; ++guess) {
+    at += (std::ptrdiff_t{place} - parts[at].place) * parts.density >> 32;
+    at = std::clamp<std::ptrdiff_t>(at, 0, last);
+  }
   for (int steps = 0; steps < 8 && parts[at].place != place; ++steps) {
     if (at > 0 && parts[at].place > place) {
       --at;
@@ -164,7 +166,7 @@ void Entries::beginAnew(std::size_t part) {
 void Entries::makeRoom(Spot const& spot) {
   auto& block = this->block(spot.part);
   if (block.capacity < Block::most) return resize(block.capacity * 2);
-  if (!parts_) parts_.reset(new std::vector<Part>{{0, std::exchange(block_, nullptr)}});
+  if (!parts_) parts_.reset(new Parts{{0, std::exchange(block_, nullptr)}});
   // Keys that come in order fill block after block.
   bool const isLast = spot.part + 1 == parts_->size() && spot.at == block.size;
   parts_->insert(parts_->begin() + spot.part + 1, {0, Block::make(*type_, Block::most)});
@@ -204,12 +206,16 @@ void Entries::share(std::size_t part, U32 wanted) {
   while (first.size < wanted) second.move(*type_, 0, first, first.size);
   beginAnew(part);
   beginAnew(part + 1);
-  if (second.size) return;
-  Block::free(&second);
-  parts_->erase(parts_->begin() + part + 1);
-  if (parts_->size() > 1) return;
-  block_ = &first;
-  parts_.reset();
+  if (!second.size) {
+    Block::free(&second);
+    parts_->erase(parts_->begin() + part + 1);
+  }
+  if (parts_->size() == 1) {
+    block_ = &first;
+    return parts_.reset();
+  }
+  U64 const span = U64{1} + parts_->back().place - parts_->front().place;
+  parts_->density = std::min<U64>(((parts_->size() - 1) << 32) / span, 1 << 30);
 }
 
 void Entries::resize(U32 capacity) {

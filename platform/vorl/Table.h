@@ -50,6 +50,10 @@ class Entries {
     U32 place;  ///< of its first entry
     Block* block;
   };
+  struct Parts : std::vector<Part> {
+    using vector::vector;
+    std::ptrdiff_t density = 0;  ///< how many there are for 2^32 places, on the whole
+  };
   struct Spot {
     std::size_t part;
     U32 at;
@@ -72,7 +76,7 @@ class Entries {
   U32 size_ = 0;
   mutable U32 latest_ = 0;  ///< part that was looked into
   Block* block_ = nullptr;  ///< the only one
-  std::unique_ptr<std::vector<Part>> parts_;  ///< when there are several
+  std::unique_ptr<Parts> parts_;  ///< when there are several
   mutable Position* positions_ = nullptr;
 };
 
