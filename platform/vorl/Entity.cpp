@@ -13,11 +13,6 @@ Entity const& Entity::vorlMissing() {
   return missing;
 }
 
-Name const& Entity::name() const {
-  static auto const& none = *new Name();
-  return name_ ? *name_ : none;
-}
-
 String8 Entity::fullName() const { return (parent_ ? parent_->fullName() : String8()) + "/" + name(); }
 
 String8 valueToStrep(PtrInterface const* object) {

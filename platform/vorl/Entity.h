@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "vorl/Notifiee.h"
 #include "vorl/Type.h"
 
@@ -14,7 +12,7 @@ class Entity : public PtrInterface {
   class NotifieeConst;
 
   /// Empty for an entity that has a key of its own.
-  Name const& name() const;
+  Name const& name() const { return name_; }
   Name const& vorlKey() const { return name(); }
 
   /// The parent does not count as a reference; it takes leave of its children before it goes.
@@ -32,10 +30,10 @@ class Entity : public PtrInterface {
   static Entity const& vorlMissing();
 
  protected:
-  explicit Entity(Name const& name = {}) : name_(name.empty() ? nullptr : new Name(name)) {}
+  explicit Entity(Name const& name = {}) : name_(name) {}
 
  private:
-  std::unique_ptr<Name const> name_;  ///< which most do without
+  Name name_;
   Entity* parent_ = nullptr;
   AttributeId parentAttrId_ = 0;
 };
