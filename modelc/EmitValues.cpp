@@ -84,8 +84,7 @@ $readers    reader.refuse(name);
 }
 Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $Class const& value) { return out$writes; }
 Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $Class& value) {
-  $Class read;
-$reads  value = read;
+  value = $Class{$reads};
   return in;
 }
 )";
@@ -199,7 +198,7 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     texts += filled(".add(\"$name\", value.$name())", words);
     readers += filled(fieldReader, words);
     writes += filled(" << value.$name()", words);
-    reads += filled("  read.${name}Is(Vorl::nextValue<$Value>(in));\n", words);
+    reads += (reads.empty() ? "" : ", ") + filled("Vorl::nextValue<$Value>(in)", words);
 places += (places.empty() ? "" : ", ") + filled("value.$name()", words);
   }
 
