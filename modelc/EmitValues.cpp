@@ -199,7 +199,7 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
     readers += filled(fieldReader, words);
     writes += filled(" << value.$name()", words);
     reads += (reads.empty() ? "" : ", ") + filled("Vorl::nextValue<$Value>(in)", words);
-places += (places.empty() ? "" : ", ") + filled("value.$name()", words);
+    places += (places.empty() ? "" : ", ") + filled("value.$name()", words);
   }
 
   Words words = {{"Class", value.name},

@@ -4,7 +4,6 @@
 
 namespace Bridging {
 
-/// Collections keyed by it are walked in ascending order.
 class VlanId : public Vorl::CheckedNumber<VlanId> {
  public:
   using CheckedNumber::CheckedNumber;
@@ -12,8 +11,6 @@ class VlanId : public Vorl::CheckedNumber<VlanId> {
   static constexpr U16 min = 1;
   static constexpr U16 max = 4094;
   static constexpr char refusal[] = "VlanId::value < 1 or > 4094 not allowed";
-
-  friend constexpr U32 vorlPlace(VlanId const& key) { return U32{key} << 20; }
 };
 
 }  // namespace Bridging

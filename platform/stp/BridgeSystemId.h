@@ -4,7 +4,7 @@
 
 namespace Stp {
 
-/// Any 16 bits. Collections keyed by it are walked in ascending order.
+/// Any 16 bits.
 class BridgeSystemId : public Vorl::CheckedNumber<BridgeSystemId> {
  public:
   using CheckedNumber::CheckedNumber;
@@ -12,8 +12,6 @@ class BridgeSystemId : public Vorl::CheckedNumber<BridgeSystemId> {
   static constexpr U16 min = 0;
   static constexpr U16 max = 65535;
   static constexpr char refusal[] = "BridgeSystemId::value > 65535 not allowed";
-
-  friend constexpr U32 vorlPlace(BridgeSystemId const& key) { return U32{key} << 16; }
 };
 
 }  // namespace Stp

@@ -51,10 +51,11 @@ PtrInterface::NotifieeConst::~NotifieeConst() {
 }
 
 void PtrInterface::NotifieeConst::vorlOwnerParts() {
+  if (owner_ && !holdsOwner_) {
+    owner_->vorlRef();
+    holdsOwner_ = true;
+  }
   vorlDoZombieReactors(true);
-  if (references() == 1 || !owner_ || holdsOwner_) return;
-  owner_->vorlRef();
-  holdsOwner_ = true;
 }
 
 void PtrInterface::NotifieeConst::hear(Attribute const& attribute, void const* key) {

@@ -10,8 +10,8 @@
 //
 //   U32 vorlPlace(K const& key);
 //
-// Places are the same in every run and spread over all 32 bits, the upper ones above all. A key that must be
-// walked in ascending order has places that ascend with it.
+// Places are the same in every run, ascend with numbers, and lie at even distances on the whole. That of the
+// default key is the first.
 
 namespace Vorl {
 

@@ -294,10 +294,15 @@ void Entries::Position::enter() {
 void Entries::Position::next() {
   if (!entry_) return;
   if (!hasLeft_) return settle(part_ + 1, 0);
-  if (!entries_.size_) return drop();
-  auto const spot = entries_.spotOf(place_, entry_);
-  drop();
-  settle(spot.part, spot.at + spot.isFound);
+  // What goes with the entry may change the table.
+  hasLeft_ = false;
+  void* const copy = const_cast<void*>(std::exchange(entry_, nullptr));
+  if (entries_.size_) {
+    auto const spot = entries_.spotOf(place_, copy);
+    settle(spot.part, spot.at + spot.isFound);
+  }
+  entries_.type_->destroy(copy);
+  operator delete(copy);
 }
 
 void Entries::Position::settle(std::size_t part, U32 at) {
@@ -319,7 +324,8 @@ void Entries::Position::settle(std::size_t part, U32 at) {
 void Entries::Position::leave() {
   if (!entry_ || hasLeft_) return;
   auto& block = entries_.block(part_);
-  take(entry_, block.places()[block.size - 1 - std::exchange(behind_, 0)]);
+  take(entry_, block.places()[block.size - 1 - behind_]);
+  behind_ = 0;
 }
 
 void Entries::Position::take(void const* entry, U32 place) {

@@ -80,8 +80,8 @@ class Entries {
   mutable Position* positions_ = nullptr;
 };
 
-/// Stands on an entry or at the end. The entry stays readable when it was removed, and advancing goes on
-/// behind its place whatever was inserted or removed meanwhile. The table must outlive its positions.
+/// Stands on an entry or at the end. Once something is inserted or removed it shows the entry as it was then,
+/// and advancing goes on behind its place. The table must outlive its positions.
 class Entries::Position {
  public:
   /// On the first entry.
