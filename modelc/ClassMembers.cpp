@@ -18,7 +18,7 @@ constexpr auto valueInc =
 )";
 
 constexpr auto valuesMembers = R"(
-  $Value $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  $Value $name($KeyIn key) const { return $name_.get(key); }
   void $setter($KeyIn key, $ValueIn $name) { Vorl::valuesIs<$Key, $Value>(*this, vorlAttributes[$row], $name_, key, $name); }
   $Value ${name}Del($KeyIn key) { return Vorl::valuesDel<$Key, $Value>(*this, vorlAttributes[$row], $name_, key); }
   using ${Name}IteratorConst = Vorl::Iterator<$Key, $Value>;
@@ -35,8 +35,8 @@ constexpr auto referenceMembers = R"(
 )";
 
 constexpr auto referencesMembers = R"(
-  Vorl::Ptr<$Object> $name($KeyIn key) { return Vorl::valuesGet($name_, key); }
-  Vorl::Ptr<$Object const> $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  Vorl::Ptr<$Object> $name($KeyIn key) { return $name_.get(key); }
+  Vorl::Ptr<$Object const> $name($KeyIn key) const { return $name_.get(key); }
   void $setter(Vorl::Ptr<$Object> const& $name);
   Vorl::Ptr<$Object> ${name}Del($KeyIn key) {
     return Vorl::valuesDel<$Key, Vorl::Ptr<$Object>>(*this, vorlAttributes[$row], $name_, key);
@@ -62,8 +62,8 @@ Vorl::Ptr<$Object> $Class::${name}Del() { return Vorl::childDel(*this, vorlAttri
 )";
 
 constexpr auto childrenMembers = R"(
-  Vorl::Ptr<$Object> $name($KeyIn key) { return Vorl::valuesGet($name_, key); }
-  Vorl::Ptr<$Object const> $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  Vorl::Ptr<$Object> $name($KeyIn key) { return $name_.get(key); }
+  Vorl::Ptr<$Object const> $name($KeyIn key) const { return $name_.get(key); }
   Vorl::Ptr<$Object> $setter($withDefaults);
   Vorl::Ptr<$Object> ${name}Anew($withDefaults);
   Vorl::Ptr<$Object> new$Name($withDefaults);

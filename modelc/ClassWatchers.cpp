@@ -25,7 +25,7 @@ Vorl::Ptr<$Object> $Class::${name}Del() {
 
 constexpr auto watchersMembers = R"(
   Vorl::Ptr<$Object const> $name($KeyIn key) const;
-  Vorl::Ptr<Vorl$Name> vorl$Name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  Vorl::Ptr<Vorl$Name> vorl$Name($KeyIn key) const { return $name_.get(key); }
   void $setter(Vorl::Ptr<$Object const> const& $name);
   Vorl::Ptr<$Object const> ${name}Del($KeyIn key);
   using ${Name}Iterator = Vorl::Iterator<$Key, Vorl::Ptr<Vorl$Name>>;
@@ -37,9 +37,9 @@ constexpr auto watchersSource = R"(Vorl::Ptr<$Object const> $Class::$name($KeyIn
 }
 void $Class::$setter(Vorl::Ptr<$Object const> const& $name) {
   if (!$name) Vorl::refuseNull(*this, vorlAttributes[$row]);
-  Vorl::watchersIs(*this, $name_, $Key($name->vorlKey()), $name);
+  Vorl::watchersIs(*this, $name_, $name->vorlKey(), $name);
 }
-Vorl::Ptr<$Object const> $Class::${name}Del($KeyIn key) { return Vorl::watchersDel($name_, $Key(key)); }
+Vorl::Ptr<$Object const> $Class::${name}Del($KeyIn key) { return Vorl::watchersDel($name_, key); }
 )";
 
 // What it calls may move the holder on to another source, which is then followed there and then.
@@ -51,8 +51,8 @@ constexpr auto followSource = R"(void $Class::vorlFollow$Name($KeyIn key) {
 void $Class::vorlFollow$Name() {
   auto const source = $source;
   if (!source) return;
-  for (auto const& entry : source->${collection}Iterator()) {
-    if ($source == source) $setter(entry.value);
+  for (auto at = source->${collection}Iterator(); at; ++at) {
+    if ($source == source) $setter(at.value());
   }
   if (${name}_.size() == source->$count()) return;
   for (auto const& watcher : ${name}Iterator()) {
@@ -202,8 +202,24 @@ std::string ClassWriter::definition(std::string const& path, std::string const& 
   return "void " + path + "::" + function + " {\n" + statements + "}\n\n";
 }
 
+std::string ClassWriter::copiesOf(Watch const& watch) const {
+  std::string copies;
+  for (auto const* reaction : watch.reactions) {
+    if (reaction->copy) copies += statements(watch, *reaction, "", nullptr);
+  }
+  return copies;
+}
+
+/// Has copies that stand side by side run by the one function that has them all.
+std::string ClassWriter::together(std::string statements, std::string const& copies) {
+  auto const at = copies.empty() ? std::string::npos : statements.find(copies);
+  if (at != std::string::npos) statements.replace(at, copies.size(), "  vorlCopies();\n");
+  return statements;
+}
+
 std::string ClassWriter::watchMembers(Watch const& watch) {
-  std::string declarations, copies, started, moved, stopped, followed;
+  std::string declarations, started, moved, stopped, followed;
+  auto const copies = copiesOf(watch);
   std::set<std::string> startedCalls, movedCalls, hooked;
   bool isOnlyCopies = true;
 
@@ -211,7 +227,6 @@ std::string ClassWriter::watchMembers(Watch const& watch) {
     if (reaction->copy) {
       declarations += copyMembers(watch, *reaction);
       auto const copy = statements(watch, *reaction, "", nullptr);
-      copies += copy;
       started += copy;
       moved += copy;
       continue;
@@ -244,10 +259,10 @@ std::string ClassWriter::watchMembers(Watch const& watch) {
     add(function, text);
   }
   if (!copies.empty()) add("vorlCopies()", copies);
-  if (!isOnlyCopies) add("vorlMoved()", moved);
+  if (!isOnlyCopies) add("vorlMoved()", together(moved, copies));
   if (!followed.empty()) add("vorlFollow()", followed);
   bool const isNested = !watch.holder.empty();
-  if (isNested && !startedCalls.empty()) add("vorlStarted()", started);
+  if (isNested && !startedCalls.empty()) add("vorlStarted()", together(started, copies));
   if (isNested && !stopped.empty()) add("vorlStop()", "  if (!notifier()) return;\n" + stopped);
   return declarations;
 }
@@ -302,8 +317,7 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
     text += "  auto const to = " + way + ";\n  if (!to) return;\n";
     way = "to->";
   }
-  auto const source =
-      (watch.mayBeNone ? "Vorl::reading(notifier())->" : "notifier()->") + attribute.name + "()";
+  auto const source = "Vorl::watched(*this)." + attribute.name + "()";
   if (!isPlain && watch.mayBeNone) text = "  if (!notifier()) return;\n" + text;
   if (!copy.via.empty() && !type_.trace.empty()) {
     auto const signature = "void " + joined(type_.space, "::") + "::" + path_ + "::" + function + "()";
@@ -357,12 +371,9 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
 std::string ClassWriter::copiesTo(Member const& reference) const {
   std::string text;
   auto const add = [&](Watch const& watch, std::string const& way) {
-    for (auto const* reaction : watch.reactions) {
-      if (!reaction->copy || reaction->copy->objectSteps == 0) continue;
-      auto const& destination = reaction->copy->destination;
-      if (destination.outwards || destination.names.front() != reference.name) continue;
-      text += "  if (" + (way.empty() ? "notifier()" : way + "notifier()") + ") " + way +
-              copyName(*reaction) + "();\n";
+    auto const isToIt = [&](auto const* reaction) { return ownReference(*reaction) == &reference; };
+    if (std::ranges::any_of(watch.reactions, isToIt)) {
+      text += "  if (" + way + "notifier()) " + way + "vorlCopies();\n";
     }
   };
   if (served_) add(ownWatch(), "");

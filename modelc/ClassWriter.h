@@ -105,6 +105,8 @@ class ClassWriter {
   Watch ownWatch() const;
   Watch watchOf(Member const& member) const;
   std::string nestedWatcher(Member const& member);
+  std::string copiesOf(Watch const& watch) const;
+  static std::string together(std::string statements, std::string const& copies);
   std::string watchMembers(Watch const& watch);
   std::pair<std::string, std::string> hookOf(Watch const& watch, Member const& attribute) const;
   std::string statements(Watch const& watch, Reaction const& reaction, std::string const& key,
@@ -114,6 +116,9 @@ class ClassWriter {
   std::string copyName(Reaction const& reaction) const;
   std::string copyMembers(Watch const& watch, Reaction const& reaction);
   std::string copiesTo(Member const& reference) const;
+  /// The reference of the same body through which a copy writes; null for all else.
+  static Member const* ownReference(Reaction const& reaction);
+  static bool copiesAtStart(Reaction const& reaction);
 
   void moments();
   void constructor();

@@ -32,6 +32,16 @@ void ClassWriter::forward(Definition const& type) {
   }
 }
 
+Member const* ClassWriter::ownReference(Reaction const& reaction) {
+  if (!reaction.copy || reaction.copy->objectSteps == 0 || reaction.copy->destination.outwards)
+    return nullptr;
+  auto const* const first = reaction.copy->destination.steps.front();
+  return first && first->attribute.held.isRef ? first : nullptr;
+}
+
+/// A reference is empty when its holder is made; what is copied there runs when it is set.
+bool ClassWriter::copiesAtStart(Reaction const& reaction) { return reaction.copy && !ownReference(reaction); }
+
 /// What runs when an object is complete, and when it is retired.
 void ClassWriter::moments() {
   std::string started, stopped;
@@ -42,16 +52,16 @@ void ClassWriter::moments() {
   auto const own = ownWatch();
   for (auto const& member : body_) {
     if (member.kind == Member::Kind::attribute && member.attribute.braces && isInput(member.attribute)) {
-      bool const copies =
-          std::ranges::any_of(member.attribute.reactions, [](auto const& r) { return r.copy.has_value(); });
-      if (copies) started += "  " + member.name + "_->vorlCopies();\n";
+      if (std::ranges::any_of(member.attribute.reactions, copiesAtStart))
+        started += "  " + member.name + "_->vorlCopies();\n";
     }
     if (member.kind != Member::Kind::reaction) continue;
     auto const& reaction = member.reaction;
-    if (reaction.copy || reaction.trigger == Reaction::Trigger::start)
+    if (copiesAtStart(reaction) || reaction.trigger == Reaction::Trigger::start)
       started += statements(own, reaction, "", nullptr);
     if (reaction.trigger == Reaction::Trigger::stop) stopped += statements(own, reaction, "", nullptr);
   }
+  started = together(started, copiesOf(own));
   for (auto const& member : body_) {
     if (member.kind == Member::Kind::each) started += "  vorlFollow" + capitalised(member.name) + "();\n";
   }

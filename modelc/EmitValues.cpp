@@ -97,7 +97,7 @@ constexpr auto fieldReader = R"(    if (name == "$name") {
 
 // A collection in a value is copied with it, and nobody watches it.
 constexpr auto collectionMembers = R"(
-  $Value $name($KeyIn key) const { return Vorl::valuesGet($name_, key); }
+  $Value $name($KeyIn key) const { return $name_.get(key); }
   void ${name}Is($KeyIn key, $ValueIn $name) {
     if (auto* const held = $name_.find(key)) {
       *held = $name;

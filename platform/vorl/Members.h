@@ -63,11 +63,6 @@ V valueInc(PtrInterface const& owner, Attribute const& attribute, V& field, V st
 // a : V[K], a : ref T[K]
 
 template <class K, class V>
-V valuesGet(Table<K, V> const& values, K const& key) {
-  return values.get(key);
-}
-
-template <class K, class V>
 void valuesIs(PtrInterface const& owner, Attribute const& attribute, Table<K, V>& values, K const& key,
               V const& value) {
   if (auto* const held = values.find(key)) {
@@ -201,7 +196,7 @@ template <class T, class K, class... Arguments>
 Ptr<T> childrenIs(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
                   Arguments const&... arguments) {
   Ptr<PtrInterface> const self(&owner);
-  if (auto const held = valuesGet(children, key)) {
+  if (auto const held = children.get(key)) {
     serve(*held, arguments...);
     if (auto const difference = held->vorlDifference(arguments...)) difference.refuse(*held);
     return held;
@@ -241,7 +236,7 @@ template <class T, class K, class... Arguments>
 Ptr<T> childrenAnew(PtrInterface& owner, Attribute const& attribute, Table<K, Ptr<T>>& children, K const& key,
                     Arguments const&... arguments) {
   Ptr<PtrInterface> const self(&owner);
-  auto const held = valuesGet(children, key);
+  auto const held = children.get(key);
   if (held && held->vorlDifference(arguments...).isAny()) childrenDel(owner, attribute, children, key);
   return childrenIs(owner, attribute, children, key, arguments...);
 }
@@ -256,6 +251,14 @@ Ptr<W> watching(Owner* owner, PtrInterface const* watched) {
   return watcher;
 }
 
+/// What a watcher watches, to be read at once: it is not counted. None reads as empty.
+template <class W>
+auto const& watched(W const& watcher) {
+  using T = std::remove_cvref_t<decltype(*watcher.notifier())>;
+  auto const* const notifier = watcher.vorlNotifier();
+  return notifier ? static_cast<T const&>(*notifier) : T::vorlMissing();
+}
+
 /// "null _a parameter to mutator for M::a not allowed": nothing can stand there.
 [[noreturn]] void refuseNull(PtrInterface const& owner, Attribute const& attribute);
 
@@ -265,7 +268,7 @@ template <class W, class K, class Owner, class T>
 void watchersIs(Owner& owner, Table<K, Ptr<W>>& watchers, K const& key, Ptr<T> const& entry) {
   if (owner.vorlIsZombie()) return;
   Ptr<Owner> const self(&owner);
-  auto watcher = valuesGet(watchers, key);
+  auto watcher = watchers.get(key);
   if (!watcher) {
     watcher = watching<W>(&owner, nullptr);
     watchers.insert(key, watcher);

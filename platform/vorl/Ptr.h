@@ -28,6 +28,9 @@ class Ptr {
   Ptr(Ptr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
   template <class U>
   requires std::is_convertible_v<U*, T*> Ptr(Ptr<U> const& other) : object_(other.object_) { hold(); }
+  template <class U>
+  requires std::is_convertible_v<U*, T*> Ptr(Ptr<U>&& other)
+  noexcept : object_(std::exchange(other.object_, nullptr)) {}
   ~Ptr() { release(); }
 
   Ptr& operator=(Ptr other) noexcept {
@@ -215,7 +218,7 @@ class Weak {
 
 /// The same object, only to be read.
 template <class T>
-Ptr<T const> reading(Ptr<T> const& object) {
+Ptr<T const> reading(Ptr<T> object) {
   return object;
 }
 
