@@ -122,6 +122,7 @@ void ClassWriter::watcherTable(Member const& member, Words words) {
   setterForm(member, member.name);
   form(member.name + "Del", "key", filled("$Removed ($Class::*)($KeyIn)", words));
   form(member.name + "DelAll", "");
+  form(plural(member.name), "");
   row(member, "Vorl::watcherRow<Vorl::Attribute::Kind::watchers, &$Class::$name_>($number, \"$name\")");
 }
 

@@ -62,10 +62,11 @@ void ClassWriter::moments() {
     if (reaction.trigger == Reaction::Trigger::stop) stopped += statements(own, reaction, "", nullptr);
   }
   started = together(started, copiesOf(own));
+  bool const isInitialized = started.find("  handleInitialized();\n") != std::string::npos;
   for (auto const& member : body_) {
     if (member.kind == Member::Kind::each) started += "  vorlFollow" + capitalised(member.name) + "();\n";
   }
-  if (isDeclared("handleInitialized")) started += "  handleInitialized();\n";
+  if (isDeclared("handleInitialized") && !isInitialized) started += "  handleInitialized();\n";
   bool const isQuiet = type_.kind == Definition::Kind::entity && started.empty();
   if (!isQuiet) {
     moments_ += "  void vorlStart() override;\n";
@@ -100,6 +101,9 @@ void ClassWriter::served() {
       words);
   form(servedName_, "");
   form(servedName_ + "Is", servedName_);
+  if (served_->kind != Definition::Kind::entity) return;
+  auto const* const key = keyOf(*served_);
+  form(key ? key->name : "name", "");
 }
 
 void ClassWriter::constructor() {

@@ -37,6 +37,7 @@ void Watched::handleOther() { owner()->diary()->write(name() + " other"); }
 void Watched::handleGone() { owner()->diary()->write(name() + " gone"); }
 void Watched::handleInitialized() { owner()->diary()->write(name() + " initialized"); }
 
+void Watched::VorlLeaf::handleInitialized() { handleColor(); }
 void Watched::VorlLeaf::handleColor() {
   owner()->owner()->diary()->write(owner()->name() + " leaf " + std::to_string(number()));
 }

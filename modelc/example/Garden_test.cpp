@@ -186,6 +186,14 @@ TEST_F(GardenTest, aMachineFollowsItsReferences) {
   EXPECT_EQ(news(), "guest rose;guest rose;guest rose;guest rose;");
 }
 
+TEST_F(GardenTest, whatAMachineOwnsDoesNotKeepIt) {
+  auto gardener = gardenerFactory({.diary = diary});
+  auto const helper = gardener->helperIs(gardener);
+  EXPECT_EQ(helper->gardener(), gardener);
+  gardener = nullptr;
+  EXPECT_FALSE(helper->gardener());
+}
+
 TEST_F(GardenTest, copiesKeepTheirTargetEqual) {
   auto const source = plantFactory("rose"), target = plantFactory("rose");
   source->heightIs(5);
@@ -274,6 +282,7 @@ TEST_F(GardenTest, calledByName) {
   copy->soilIs({});
   copy->wantsIs("shade", true);
   GenericIf const copier(twin.as<Vorl::Ptr<Twin>>());
+  EXPECT_EQ(copier.call("name"), "rose");
   copier.call("handleSoil");
   copier.call("handleWants", {{"key", "shade"}});
   EXPECT_EQ(copy->soil(), rose->soil());
