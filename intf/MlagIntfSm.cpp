@@ -87,7 +87,7 @@ void MlagIntfSm::handlePeerP2pStatus() {
 
 void MlagIntfSm::handlePeerIntfStatus(Vorl::Name const& mlag) {
   Trace::MlagIntfSm(8, "MlagIntfSm::handlePeerIntfStatus", ", mlag: ", mlag);
-  IntfId const remote = peerP2pStatus()->intfStatus(mlag).intfName();
+  auto const remote = IntfId::ofPeer(peerP2pStatus()->intfStatus(mlag).intfName());
   if (auto const status = protoStatus()) {
     remote ? status->mlagToRemoteIntfIs(mlag, remote) : void(status->mlagToRemoteIntfDel(mlag));
   }
@@ -103,8 +103,9 @@ void MlagIntfSm::handlePeerIntfStatus() {
   for (auto const& [mlag, remote] : status->mlagToRemoteIntfIterator()) {
     if (!peer->intfStatus(mlag)) status->mlagToRemoteIntfDel(mlag);
   }
-  for (auto const& [mlag, intf] : peer->intfStatusIterator())
-    status->mlagToRemoteIntfIs(mlag, intf.intfName());
+  for (auto const& [mlag, intf] : peer->intfStatusIterator()) {
+    status->mlagToRemoteIntfIs(mlag, IntfId::ofPeer(intf.intfName()));
+  }
   handleIntfConfig();
 }
 

@@ -21,15 +21,16 @@ void LagP2pToKovraSm::handleMlagLagConfig(Name const& name) {
   Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagLagConfig", "(", name, ")");
   if (!lagInputMlagConfig()) return;
   // Under any other name the peer would put a port of this switch into the port-channel.
-  auto const member = isPeerName(name) ? peerP2pLagConfig()->phyIntf(name) : nullptr;
+  auto const intfId = IntfId::ofKnownKind(name);
+  auto const member = isPeerName(intfId) ? peerP2pLagConfig()->phyIntf(name) : nullptr;
   auto const lag = member && lagIntf() ? lagIntf()->intfConfig(localLag(member->mlag())) : nullptr;
   if (!lag) {
     Trace::MlagAgentLag(8, "Deleted");
-    lagInputMlagConfig()->phyIntfDel(name);
+    lagInputMlagConfig()->phyIntfDel(intfId);
     ethPhyIntfLagConfigP2pToKovraSmDel(name);
     return;
   }
-  auto const port = lagInputMlagConfig()->phyIntfIs(name);
+  auto const port = lagInputMlagConfig()->phyIntfIs(intfId);
   port->lagIs(lag);
   ethPhyIntfLagConfigP2pToKovraSmAnew(member, port, protoStatus());
 }
