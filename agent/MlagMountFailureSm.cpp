@@ -3,7 +3,7 @@
 namespace Mlag::Agent {
 
 void MlagMountFailureSm::handleInitialized() {
-  Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleInitialized()", ": ");
+  Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleInitialized(): ");
   initializedIs(true);
   auto const config = stpInputConfig();
   if (!config) return;
@@ -22,7 +22,7 @@ void MlagMountFailureSm::handleMountState() {
   auto const mount = mountStatus()->mountState();
   bool const isFailover = mlagStatus()->failover();
   bool const isActive = mlagStatus()->mlagState() > Mlag::MlagState::v2;
-  Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleMountState()", ": ", " mountState ", mount,
+  Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleMountState():  mountState ", mount,
                    ", failover ", isFailover, ", mlagActive ", isActive);
   auto const config = stpInputConfig();
   if (!config) return;

@@ -16,7 +16,7 @@ void IntfFilterSm::handleEthIntfDir() {
 }
 
 void IntfFilterSm::handleEthIntfDir(Obrit::IntfId const& intfId) {
-  Trace::MlagAgent(8, "IntfFilterSm::", "handleEthIntfDir", " ", intfId);
+  Trace::MlagAgent(8, "IntfFilterSm::handleEthIntfDir ", intfId);
   auto const filtered = filteredIntf();
   if (!filtered) return;
   if (peerLinkIntf() && peerLinkIntf()->intfId() == intfId) return Trace::MlagAgent(8, "Skipping peer link");

@@ -7,29 +7,29 @@ using Interface::IntfOperStatus;
 using Interface::LinkStatus;
 
 void LagStatusSm::handleMember() {
-  Trace::MlagAgent(8, "LagStatusSm::", "handleMember");
+  Trace::MlagAgent(8, "LagStatusSm::handleMember");
   doSetLagStatus();
 }
 
 void LagStatusSm::handleMember(Obrit::IntfId const& intfId) {
-  Trace::MlagAgent(8, "LagStatusSm::", "handleMember", "(", intfId, ")");
+  Trace::MlagAgent(8, "LagStatusSm::handleMember(", intfId, ")");
   doSetLagStatus();
 }
 
 void LagStatusSm::VorlMember::handleLinkStatus() {
-  Trace::MlagAgent(8, "LagStatusSm::VorlMember::", "handleLinkStatus", " ", intfId());
+  Trace::MlagAgent(8, "LagStatusSm::VorlMember::handleLinkStatus ", intfId());
   owner()->doSetLagStatus();
 }
 
 void LagStatusSm::VorlMember::handleOperStatus() {
-  Trace::MlagAgent(8, "LagStatusSm::VorlMember::", "handleOperStatus", " ", intfId());
+  Trace::MlagAgent(8, "LagStatusSm::VorlMember::handleOperStatus ", intfId());
   owner()->doSetLagStatus();
 }
 
 void LagStatusSm::doSetLagStatus() {
   auto const lag = lagIntfStatus();
   if (!lag) return;
-  Trace::MlagAgent(8, "LagStatusSm::", "doSetLagStatus", " ", lag->intfId());
+  Trace::MlagAgent(8, "LagStatusSm::doSetLagStatus ", lag->intfId());
   auto link = LinkStatus::down;
   auto oper = IntfOperStatus::noLocalMember;
   for (auto const& [intfId, member] : lag->memberIterator()) {

@@ -157,8 +157,8 @@ void evaluate(MlagIntfSm& machine, IntfId intfId, String8 const& mlag, String8 c
   record.localLinkStatusIs(localLinkStatus(machine, intfId));
   auto const peer = peerOf(machine, mlag);
   if (peer.isKnown) {
-    Trace::MlagIntfSm(8, "peerIntfName: ", peer.intfName, " ", "peerIntfEnabledState: ", peer.enabledState,
-                      " ", "peerLinkStatus: ", peer.linkStatus);
+    Trace::MlagIntfSm(8, "peerIntfName: ", peer.intfName, " peerIntfEnabledState: ", peer.enabledState,
+                      " peerLinkStatus: ", peer.linkStatus);
   }
   if (!status->failover()) record.peerIntfNameIs(peer.intfName);
   record.peerEnabledStateIs(peer.enabledState);

@@ -29,13 +29,13 @@ void MlagIntfSm::handleInitialized() {
 }
 
 void MlagIntfSm::addToBacklog(IntfId const& intfId) {
-  Trace::MlagIntfSm(8, "MlagIntfSm::addToBacklog", "(", intfId, ")");
+  Trace::MlagIntfSm(8, "MlagIntfSm::addToBacklog(", intfId, ")");
   updatesSeenInc(1);
   backlogIs(intfId, true);
 }
 
 void MlagIntfSm::handleIntfConfig(IntfId const& intfId) {
-  Trace::MlagIntfSm(8, "MlagIntfSm::handleIntfConfig", "(", intfId, ")");
+  Trace::MlagIntfSm(8, "MlagIntfSm::handleIntfConfig(", intfId, ")");
   queue(*this, intfId);
 }
 
@@ -51,22 +51,22 @@ void MlagIntfSm::handleIntfConfig() {
 }
 
 void MlagIntfSm::handleEthIntfConfig(IntfId const& intfId) {
-  Trace::MlagIntfSm(8, "MlagIntfSm::handleEthIntfConfig", "(", intfId, ")");
+  Trace::MlagIntfSm(8, "MlagIntfSm::handleEthIntfConfig(", intfId, ")");
   if (!mlagConfig()->intfConfig(intfId).empty()) handleIntfConfig(intfId);
 }
 
 void MlagIntfSm::handleEthStatus(IntfId const& intfId) {
-  Trace::MlagIntfSm(8, "MlagIntfSm::handleEthStatus", "(", intfId, ")");
+  Trace::MlagIntfSm(8, "MlagIntfSm::handleEthStatus(", intfId, ")");
   if (Obrit::PortChannelIntfId::isPortChannelIntfId(intfId)) queue(*this, intfId);
 }
 
 void MlagIntfSm::handleEnabledState(IntfId const& intfId) {
-  Trace::MlagIntfSm(8, "MlagIntfSm::VorlEthConfig::", "handleEnabledState", "(", intfId, ")");
+  Trace::MlagIntfSm(8, "MlagIntfSm::VorlEthConfig::handleEnabledState(", intfId, ")");
   queue(*this, intfId);
 }
 
 void MlagIntfSm::VorlLagStatusSm::handleLagStatus() {
-  Trace::MlagIntfSm(8, "MlagIntfSm::VorlLagStatusSm::", "handleLagStatus", "(", notifier()->intfId(), ")");
+  Trace::MlagIntfSm(8, "MlagIntfSm::VorlLagStatusSm::handleLagStatus(", notifier()->intfId(), ")");
   queue(*owner(), notifier()->intfId());
 }
 
@@ -77,7 +77,7 @@ void MlagIntfSm::handleMlagState() {
 
 void MlagIntfSm::handleFailover() {
   auto const status = Vorl::reading(mlagStatus());
-  Trace::MlagIntfSm(8, "MlagIntfSm::handleFailover", ", failover: ", status->failover());
+  Trace::MlagIntfSm(8, "MlagIntfSm::handleFailover, failover: ", status->failover());
   if (status->mlagState() == Mlag::MlagState::primary) handleIntfConfig();
 }
 
@@ -86,7 +86,7 @@ void MlagIntfSm::handlePeerP2pStatus() {
 }
 
 void MlagIntfSm::handlePeerIntfStatus(Vorl::Name const& mlag) {
-  Trace::MlagIntfSm(8, "MlagIntfSm::handlePeerIntfStatus", ", mlag: ", mlag);
+  Trace::MlagIntfSm(8, "MlagIntfSm::handlePeerIntfStatus, mlag: ", mlag);
   auto const remote = IntfId::ofPeer(peerP2pStatus()->intfStatus(mlag).intfName());
   if (auto const status = protoStatus()) {
     remote ? status->mlagToRemoteIntfIs(mlag, remote) : void(status->mlagToRemoteIntfDel(mlag));
@@ -113,7 +113,7 @@ U64 MlagIntfSm::backlogSize() { return backlogs(); }
 
 U64 MlagIntfSm::processBacklog(Vorl::Seconds startTime) {
   if (!initialized()) return 0;
-  Trace::MlagIntfSm(8, "MlagIntfSm::processBacklog", "(startTime=", startTime, ")");
+  Trace::MlagIntfSm(8, "MlagIntfSm::processBacklog(startTime=", startTime, ")");
   auto const handled = Fesk::passOver(*this, startTime, {.limit = Fesk::passLimit("NUM_MLAG_INTF_PROCESS")},
                                       Trace::MlagIntfSm, [this](IntfId intfId) { processInterface(intfId); });
   if (backlogs() == 0 && reportEmptyBacklog()) {

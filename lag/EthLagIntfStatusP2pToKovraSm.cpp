@@ -26,7 +26,7 @@ void memberIs(Interface::EthLagIntfStatus& lag, IntfId const& intfId,
 // Members of this switch
 
 void EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember()", " ",
+  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember() ",
                       lagId());
   if (!statusOut()) return;
   for (auto const& [port, left] : statusOut()->memberIterator()) {
@@ -40,8 +40,8 @@ void EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember() {
 
 void EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember(IntfId const& intfId) {
   auto const status = localMember(intfId);
-  Trace::MlagAgentLag(8, "EthLagIntfStatusP2pToKovraSm::", "handleLagStatusInMember", " ", lagId(), "(",
-                      intfId, ") ", status ? "added" : "deleted");
+  Trace::MlagAgentLag(8, "EthLagIntfStatusP2pToKovraSm::handleLagStatusInMember ", lagId(), "(", intfId, ") ",
+                      status ? "added" : "deleted");
   if (!statusOut() || isPeerName(intfId)) return;
   memberIs(*statusOut(), intfId, status);
   updateMaxMtu();
@@ -55,7 +55,7 @@ Ptr<EthIntfStatus const> EthLagIntfStatusP2pToKovraSm::localMember(IntfId const&
 // Members of the peer
 
 void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember()", " ",
+  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember() ",
                       lagId());
   if (!p2pLagStatusIn() || !statusOut()) return;
   for (auto const& [port, isMember] : p2pLagStatusIn()->memberIterator()) handleP2pLagStatusInMember(port);
@@ -66,8 +66,8 @@ void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember() {
 }
 
 void EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember(String8 const& member) {
-  Trace::MlagAgentLag(8, "EthLagIntfStatusP2pToKovraSm::", "handleP2pLagStatusInMember", " ", lagId(), "(",
-                      member, ")");
+  Trace::MlagAgentLag(8, "EthLagIntfStatusP2pToKovraSm::handleP2pLagStatusInMember ", lagId(), "(", member,
+                      ")");
   IntfId const intfId = toPeerName(IntfId::ofKnownKind(member));
   if (!intfId || !statusOut()) return;
   bool const isMember = p2pLagStatusIn()->member(member);
@@ -90,13 +90,12 @@ void EthLagIntfStatusP2pToKovraSm::p2pLagStatusInIs(
 }
 
 void EthLagIntfStatusP2pToKovraSm::handleSpeedChange() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleSpeedChange()", " ", lagId());
+  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleSpeedChange() ", lagId());
   if (statusOut()) statusOut()->speedIs(lagStatusIn()->speed() + p2pLagStatusIn()->aggSpeed());
 }
 
 void EthLagIntfStatusP2pToKovraSm::handleFallbackEnabled() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleFallbackEnabled()", " ",
-                      lagId());
+  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleFallbackEnabled() ", lagId());
   if (!statusOut()) return;
   auto const local = lagStatusIn()->fallbackEnabled();
   auto const peer = p2pLagStatusIn();
@@ -107,7 +106,7 @@ void EthLagIntfStatusP2pToKovraSm::handleFallbackEnabled() {
 }
 
 void EthLagIntfStatusP2pToKovraSm::handleLagStatus() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleLagStatus()", " ", lagId());
+  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::handleLagStatus() ", lagId());
   if (!lagStatusSm() || !statusOut()) return;
   auto const status = lagStatusSm()->lagStatus();
   statusOut()->linkStatusIs(status.linkStatus());
@@ -118,7 +117,7 @@ void EthLagIntfStatusP2pToKovraSm::handleLagStatus() {
 
 /// The first member that has an MTU gives it.
 void EthLagIntfStatusP2pToKovraSm::updateMaxMtu() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::updateMaxMtu()", " ", lagId());
+  Trace::MlagAgentLag(8, "void Mlag::Agent::EthLagIntfStatusP2pToKovraSm::updateMaxMtu() ", lagId());
   if (!statusOut()) return;
   U32 maxMtu = 0;
   for (auto const& [port, member] : statusOut()->memberIterator()) {

@@ -15,8 +15,8 @@ void LacpSyncKovraToP2pSm::handleLagStatusCopy() {
 }
 
 void LacpSyncKovraToP2pSm::handleLagStatusCopy(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLagStatusCopy(Obrit::IntfId)",
-                      " for ", intfId);
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLagStatusCopy(Obrit::IntfId) for ",
+                      intfId);
   if (!p2pLacpDir()) return;
   auto const state = mlagStatus()->mlagState(intfId);
   String8 const former = kovraToP2pMappingDel(intfId), mlag = state.mlag();
@@ -37,13 +37,13 @@ void LacpSyncKovraToP2pSm::handleMlagToLocal(String8 const& mlag) {
 }
 
 void LacpSyncKovraToP2pSm::handleLacpLagStatus(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLacpLagStatus(Obrit::IntfId)",
-                      " for ", intfId);
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::handleLacpLagStatus(Obrit::IntfId) for ",
+                      intfId);
   if (!lacpStatus()->lagStatus(intfId)) handleLagStatusCopy(intfId);
 }
 
 void LacpSyncKovraToP2pSm::VorlLacpLagStatus::handleAgg() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::VorlLacpLagStatus::handleAgg()", " for ",
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LacpSyncKovraToP2pSm::VorlLacpLagStatus::handleAgg() for ",
                       intfId());
   selectedAggIs(notifier()->agg());
   owner()->handleLagStatusCopy(intfId());
@@ -65,7 +65,7 @@ void LacpSyncP2pToKovraSm::handleLacpRemoteLagId() {
 }
 
 void LacpSyncP2pToKovraSm::handleLacpRemoteLagId(String8 const& mlag) {
-  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleLacpRemoteLagId", " for ", mlag);
+  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::handleLacpRemoteLagId for ", mlag);
   if (!lacpOverrideDir()) return;
   auto const id = peerP2pLacpDir()->lacpRemoteLagId(mlag);
   IntfId const lag = mlagStatus()->mlagToLocal(mlag);
@@ -83,12 +83,12 @@ void LacpSyncP2pToKovraSm::handleLacpRemoteLagId(String8 const& mlag) {
 }
 
 void LacpSyncP2pToKovraSm::handleMlagToLocal(String8 const& mlag) {
-  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleMlagToLocal", " for ", mlag);
+  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::handleMlagToLocal for ", mlag);
   handleLacpRemoteLagId(mlag);
 }
 
 void LacpSyncP2pToKovraSm::handleFailover(bool failover) {
-  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::", "handleFailover", " ", failover);
+  Trace::MlagAgentLag(8, "LacpSyncP2pToKovraSm::handleFailover ", failover);
   if (!failover) return handleLacpRemoteLagId();
   if (lacpOverrideDir()) lacpOverrideDir()->lacpRemoteLagIdDelAll();
 }

@@ -13,7 +13,7 @@ void LagKovraToP2pSm::handleLagConfig() {
 }
 
 void LagKovraToP2pSm::handleLagConfig(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "LagKovraToP2pSm::", "handleLagConfig", "(", intfId, ")");
+  Trace::MlagAgentLag(8, "LagKovraToP2pSm::handleLagConfig(", intfId, ")");
   String8 const peerName = toPeerName(intfId).stringValue();
   bool const isLocal = !peerName.empty();
   if (!isLocal || !p2pLagConfig()) return;
@@ -34,14 +34,13 @@ void LagKovraToP2pSm::handleLagConfig(IntfId const& intfId) {
 }
 
 void LagKovraToP2pSm::VorlPhyIntf::handleLag() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LagKovraToP2pSm::VorlPhyIntf::handleLag()", ": lag is ",
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LagKovraToP2pSm::VorlPhyIntf::handleLag(): lag is ",
                       notifier()->lag());
   owner()->handleLagConfig(intfId());
 }
 
 void LagKovraToP2pSm::handleMlagState(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LagKovraToP2pSm::handleMlagState(Obrit::IntfId)", " for ",
-                      intfId);
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LagKovraToP2pSm::handleMlagState(Obrit::IntfId) for ", intfId);
   auto const lag = lagPhyIntfMapping()->lagPhyIntfConfig(intfId);
   for (auto const& [port, isMember] : lag->phyIntfIterator()) handleLagConfig(port);
 }
@@ -54,8 +53,7 @@ void LagKovraToP2pSm::handleKovraPhyIntf() {
 }
 
 void LagKovraToP2pSm::handleKovraPhyIntf(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LagKovraToP2pSm::handleKovraPhyIntf(Obrit::IntfId)", " for ",
-                      intfId);
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LagKovraToP2pSm::handleKovraPhyIntf(Obrit::IntfId) for ", intfId);
   auto const out = p2pLagInputStatusOut();
   if (!out) return;
   if (auto const port = lagInputStatusLag()->phyIntf(intfId)) {
@@ -75,7 +73,7 @@ void LagKovraToP2pSm::handleLagIntfStatus() {
 
 void LagKovraToP2pSm::handleLagIntfStatus(IntfId const& intfId) {
   auto const lag = lagInputIntfStatus()->intfStatus(intfId);
-  Trace::MlagAgentLag(8, "LagKovraToP2pSm::", "handleLagIntfStatus", ": ", intfId, " was ",
+  Trace::MlagAgentLag(8, "LagKovraToP2pSm::handleLagIntfStatus: ", intfId, " was ",
                       lag ? "created or updated" : "deleted");
   auto const out = p2pLagIntfStatusOut();
   if (!out) return;

@@ -18,7 +18,7 @@ void LagP2pToKovraSm::handleMlagLagConfig() {
 }
 
 void LagP2pToKovraSm::handleMlagLagConfig(Name const& name) {
-  Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagLagConfig", "(", name, ")");
+  Trace::MlagAgentLag(8, "LagP2pToKovraSm::handleMlagLagConfig(", name, ")");
   if (!lagInputMlagConfig()) return;
   // Under any other name the peer would put a port of this switch into the port-channel.
   auto const intfId = IntfId::ofKnownKind(name);
@@ -38,13 +38,13 @@ void LagP2pToKovraSm::handleMlagLagConfig(Name const& name) {
 IntfId LagP2pToKovraSm::localLag(String8 const& mlag) { return agentMlagStatus()->mlagToLocal(mlag); }
 
 void LagP2pToKovraSm::VorlPeerPhyIntf::handleMlag() {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::VorlPeerPhyIntf::handleMlag()", ": mlag is ",
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::VorlPeerPhyIntf::handleMlag(): mlag is ",
                       notifier()->mlag());
   owner()->handleMlagLagConfig(name());
 }
 
 void LagP2pToKovraSm::handleMlagToLocal(Name const& mlag) {
-  Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagToLocal", "(", mlag, ")");
+  Trace::MlagAgentLag(8, "LagP2pToKovraSm::handleMlagToLocal(", mlag, ")");
   // A port-channel that lost its MLAG id for a moment may have been withdrawn, and its state never changed.
   if (IntfId const lag = localLag(mlag)) handleMlagIntfStatus(lag);
   placeMembers(mlag);
@@ -67,7 +67,7 @@ void LagP2pToKovraSm::handleP2pPhyIntf() {
 }
 
 void LagP2pToKovraSm::handleP2pPhyIntf(Name const& name) {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleP2pPhyIntf(Vorl::Name)", " for ", name);
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleP2pPhyIntf(Vorl::Name) for ", name);
   IntfId const peerName = toPeerName(IntfId::ofKnownKind(name));
   if (!peerName || !lagInputStatusMlag()) return;
   if (auto const member = p2pLagInputStatusIn()->phyIntf(name)) {
@@ -94,7 +94,7 @@ void LagP2pToKovraSm::handleMlagIntfStatus() {
 }
 
 void LagP2pToKovraSm::handleMlagIntfStatus(IntfId const& lag) {
-  Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleMlagIntfStatus", " name=", lag);
+  Trace::MlagAgentLag(8, "LagP2pToKovraSm::handleMlagIntfStatus name=", lag);
   String8 const mlag = mlagConfig()->intfConfig(lag);
   auto const state = mlagStatus()->intfStatus(lag).mlagLinkStatus();
   if (mlag.empty()) {
@@ -145,7 +145,7 @@ void LagP2pToKovraSm::handleP2pLagIntfStatusIn() {
 
 void LagP2pToKovraSm::handleP2pLagIntfStatusIn(String8 const& mlag) {
   auto const peerStatus = p2pLagIntfStatusIn()->intfStatus(mlag);
-  Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleP2pLagIntfStatusIn", "(", mlag, ") ",
+  Trace::MlagAgentLag(8, "LagP2pToKovraSm::handleP2pLagIntfStatusIn(", mlag, ") ",
                       peerStatus ? "created or updated" : "deleted");
   IntfId const lag = localLag(mlag);
   if (auto const merger = statusP2pToKovraSm(lag)) return merger->p2pLagStatusInIs(peerStatus);
@@ -153,7 +153,7 @@ void LagP2pToKovraSm::handleP2pLagIntfStatusIn(String8 const& mlag) {
 }
 
 void LagP2pToKovraSm::handleLagStatusSm(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleLagStatusSm(Obrit::IntfId)", " ", intfId);
+  Trace::MlagAgentLag(8, "void Mlag::Agent::LagP2pToKovraSm::handleLagStatusSm(Obrit::IntfId) ", intfId);
   auto const merger = statusP2pToKovraSm(intfId);
   if (merger) merger->lagStatusSmIs(agentImpl()->lagStatusSm(intfId));
 }
@@ -167,7 +167,7 @@ void LagP2pToKovraSm::lagOfPeerPortIs(IntfId const& port, IntfId const& lag, boo
 }
 
 void LagP2pToKovraSm::handlePeerIntfStatus(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handlePeerIntfStatus", " ", intfId);
+  Trace::MlagAgentLag(8, "LagP2pToKovraSm::handlePeerIntfStatus ", intfId);
   String8 const port = fromPeerName(intfId).stringValue();
   for (auto const& [lag, isMember] : Vorl::reading(peerPort(intfId))->lagIterator()) {
     if (auto const merger = statusP2pToKovraSm(lag)) merger->handleP2pLagStatusInMember(port);
@@ -175,12 +175,12 @@ void LagP2pToKovraSm::handlePeerIntfStatus(IntfId const& intfId) {
 }
 
 void LagP2pToKovraSm::handleAllIntfStatusDir(IntfId const& intfId) {
-  Trace::MlagAgentLag(8, "LagP2pToKovraSm::", "handleAllIntfStatusDir", " intfId=", intfId);
+  Trace::MlagAgentLag(8, "LagP2pToKovraSm::handleAllIntfStatusDir intfId=", intfId);
 }
 
 void LagP2pToKovraSm::handleFailover(bool failover) {
   Ptr<LagP2pToKovraSm> const self(this);  // who hears of it may let go of the machine
-  Trace::MlagAgentLag(8, "LagSm::", "handleFailover", " ", failover);
+  Trace::MlagAgentLag(8, "LagSm::handleFailover ", failover);
   if (!failover) {
     handleP2pLagIntfStatusIn();
     handleP2pPhyIntf();

@@ -19,7 +19,7 @@ void MlagP2pPhyIntfMappingSm::handlePhyIntf(Name const& name) {
 }
 
 void MlagP2pPhyIntfMappingSm::VorlPhyIntf::handleMlag() {
-  Trace::MlagAgentLag(8, "MlagP2pPhyIntfMappingSm::VorlPhyIntf::", "handleMlag", " for ", name());
+  Trace::MlagAgentLag(8, "MlagP2pPhyIntfMappingSm::VorlPhyIntf::handleMlag for ", name());
   auto const mapping = owner()->mlagP2pPhyIntfMapping();
   if (!mapping) return;
   owner()->unmapPhyIntf(mlag(), name());
