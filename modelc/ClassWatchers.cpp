@@ -137,7 +137,7 @@ std::vector<Member const*> ClassWriter::eachesOver(std::string const& name, bool
 }
 
 ClassWriter::Watch ClassWriter::ownWatch() const {
-  Watch watch = {path_, "", {}, eachesOver(servedName_, true), !each_, false};
+  Watch watch = {path_, "", {}, eachesOver(servedName_, true), false};
   for (auto const& member : body_) {
     if (member.kind == Member::Kind::reaction) watch.reactions.push_back(&member.reaction);
   }
@@ -150,7 +150,6 @@ ClassWriter::Watch ClassWriter::watchOf(Member const& member) const {
                  "owner()->",
                  {},
                  eachesOver(member.name, false),
-                 isInput(attribute),
                  attribute.held.key.has_value()};
   for (auto const& reaction : attribute.reactions) watch.reactions.push_back(&reaction);
   return watch;
@@ -319,7 +318,7 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
     way = "to->";
   }
   auto const source = "Vorl::watched(*this)." + attribute.name + "()";
-  if (!isPlain && watch.mayBeNone) text = "  if (!notifier()) return;\n" + text;
+  if (!isPlain) text = "  if (!vorlNotifier()) return;\n" + text;
   if (!copy.via.empty() && !type_.trace.empty()) {
     auto const signature = "void " + joined(type_.space, "::") + "::" + path_ + "::" + function + "()";
     text = "  Trace::" + type_.trace + "(8, \"" + signature + "\");\n" + text;
@@ -332,9 +331,9 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
       form(function, "key", "void (" + path_ + "::*)(" + key + ")");
       form(function, "", "void (" + path_ + "::*)()");
     }
-    Words words = {{"way", way}, {"target", target}, {"name", attribute.name}};
+    Words const words = {{"way", way}, {"target", target}, {"name", attribute.name}, {"copy", function}};
     source_ += definition(
-        watch.path, function + "(" + passed(*attribute.attribute.held.key) + " key)",
+        watch.path, function + "(" + key + " key)",
         text +
             filled(
                 "  Vorl::copyValue(notifier()->${name}Iterator(key), key, "
@@ -344,9 +343,8 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
         watch.path, function + "()",
         text + filled("  for (auto const& entry : $way${target}Iterator()) $copy(entry.key);\n"
                       "  for (auto const& entry : notifier()->${name}Iterator()) $copy(entry.key);\n",
-                      {{"way", way}, {"target", target}, {"name", attribute.name}, {"copy", function}}));
-    return "void " + function + "(" + passed(*attribute.attribute.held.key) + " key);\nvoid " + function +
-           "();\n";
+                      words));
+    return "void " + function + "(" + key + " key);\nvoid " + function + "();\n";
   }
   std::string value = source;
   if (isOwn && !isPlain) form(function, "");

@@ -62,7 +62,6 @@ class ClassWriter {
     std::string holder;  ///< way from there to the members of this class
     std::vector<Reaction const*> reactions;
     std::vector<Member const*> eaches;  ///< over the collections of what is watched
-    bool mayBeNone;                     ///< copies run once without it, and write defaults
     bool isKeyed;                       ///< one of several watchers
   };
 
