@@ -8,6 +8,10 @@ using Obrit::IntfId;
 using Vorl::Name;
 using Vorl::String8;
 
+Vorl::Ptr<Bridging::Topology::Inst::Status const> TopoStatusKovraToP2pSm::topoIn() { return statusInput(); }
+
+Name TopoTopoStatusKovraToP2pSm::name() { return topoStatusInput()->name(); }
+
 void TopoStatusKovraToP2pSm::handleTopoStatus() {
   Trace::MlagAgentTopo(8, "void Mlag::Agent::TopoStatusKovraToP2pSm::handleTopoStatus()");
   if (!topoOut()) return;
@@ -61,8 +65,8 @@ IntfId publishedName(TopoTopoStatusKovraToP2pSm const& instance, IntfId port) {
 
 IntfId doSyncTopoPortStatusKovraToP2p(TopoTopoStatusKovraToP2pSm& self, IntfId intfId) {
   auto const port = self.topoStatusInput()->topoPortStatus(intfId);
-  Trace::MlagAgentTopo(9, "doSyncTopoPortStatusKovraToP2p", " ", self.topoStatusInput()->name(), " ", intfId,
-                       " ", port ? intfId.stringValue() : "del");
+  Trace::MlagAgentTopo(9, "doSyncTopoPortStatusKovraToP2p ", self.name(), " ", intfId, " ",
+                       port ? intfId.stringValue() : "del");
   if (auto const former = self.topoTopoPortStatusKovraToP2pSmDel(intfId)) {
     self.topoOut()->topoPortStatusDel(former->p2pTopoPortStatus());
   }

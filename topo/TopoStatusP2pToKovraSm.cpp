@@ -7,6 +7,12 @@ using Obrit::IntfId;
 using Vorl::Name;
 using Vorl::String8;
 
+Vorl::Ptr<MlagP2p::Bridging::Topology::Status const> TopoStatusP2pToKovraSm::topoIn() {
+  return statusInput();
+}
+
+Name TopoTopoStatusP2pToKovraSm::name() { return topoStatusInput()->name(); }
+
 void TopoStatusP2pToKovraSm::handleInitialized() {
   Trace::MlagAgentTopo(8, "void Mlag::Agent::TopoStatusP2pToKovraSm::handleInitialized()");
   initializedIs(true);
@@ -60,8 +66,8 @@ IntfId localName(TopoTopoStatusP2pToKovraSm const& instance, IntfId port) {
 IntfId doSyncTopoPortStatusP2pToKovra(TopoTopoStatusP2pToKovraSm& self, U32 intfIdP2p) {
   auto const port = self.topoStatusInput()->topoPortStatus(intfIdP2p);
   IntfId const peers = fromIntfIdP2p(intfIdP2p);
-  Trace::MlagAgentTopo(9, "doSyncTopoPortStatusP2pToKovra", " ", self.topoStatusInput()->name(), " ",
-                       intfIdP2p, " ", port ? peers.stringValue() : "del");
+  Trace::MlagAgentTopo(9, "doSyncTopoPortStatusP2pToKovra ", self.name(), " ", intfIdP2p, " ",
+                       port ? peers.stringValue() : "del");
   if (auto const former = self.topoTopoPortStatusP2pToKovraSmDel(intfIdP2p)) {
     self.topoOut()->topoPortStatusDel(former->topoPortStatusOutput());
   }
