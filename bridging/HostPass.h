@@ -24,11 +24,13 @@ class HostPass {
 
   void overBacklog() {
     auto bookmark = machine_.bookmark();
-    slice_.over(machine_.backlogIterator(bookmark), bookmark, [&](auto const& at) {
-      auto const key = at.key();
-      machine_.backlogDel(key);
-      machine_.processHost(key);
-    });
+    while (machine_.backlogs() > 0 && !slice_.isOver()) {
+      slice_.over(machine_.backlogIterator(bookmark), bookmark, [&](auto const& at) {
+        auto const key = at.key();
+        machine_.backlogDel(key);
+        machine_.processHost(key);
+      });
+    }
     machine_.bookmarkIs(bookmark);
   }
 
@@ -40,19 +42,24 @@ class HostPass {
     isDone ? void(machine_.intfBacklogDel(intfId)) : machine_.intfBacklogIs(intfId, bookmark);
   }
 
-  /// Over those of a table that are in the VLANs of the walk. The next pass goes on there, or with the next
-  /// table.
-  template <class Entries>
-  bool overTable(Entries const& from) {
+  /// Over those of a table that are in the VLANs of the walk, and wanted. The next pass goes on there, or
+  /// with the next table.
+  template <class Entries, class Wanted>
+  bool overTable(Entries const& from, Wanted const& isWanted) {
     bool const isEveryVlan = machine_.vlanInWalk(0);
     decltype(from.key()) bookmark;
     bool const isDone = slice_.over(from, bookmark, [&](auto const& at) {
       auto const key = entryKey(at.key());
-      if (isEveryVlan || machine_.vlanInWalk(key.vlanId())) machine_.processHost(key);
+      bool const isDue = (isEveryVlan || machine_.vlanInWalk(key.vlanId())) && isWanted(key);
+      isDue ? machine_.processHost(key) : slice_.skip();
     });
     machine_.walkBookmarkIs(entryKey(bookmark));
     if (isDone) machine_.walkedTableInc(1);
     return true;
+  }
+  template <class Entries>
+  bool overTable(Entries const& from) {
+    return overTable(from, [](auto const&) { return true; });
   }
 
  private:
@@ -60,8 +67,9 @@ class HostPass {
   Fesk::Slice slice_;
 };
 
-/// One pass: over single addresses, else over those of an interface, else over those of VLANs. `overTables`
-/// takes the pass to the table that the walk has come to, and is false behind the last one.
+/// One pass: over the addresses of an interface, else over single ones, in turn with those of VLANs: single
+/// ones may come without end. `overTables` takes the pass to the table that the walk has come to, and is
+/// false behind the last one.
 template <class Machine, class OverTables>
 U64 processHosts(Machine& machine, Vorl::Seconds startTime, char const* limitVariable,
                  OverTables const& overTables) {
@@ -78,11 +86,13 @@ U64 processHosts(Machine& machine, Vorl::Seconds startTime, char const* limitVar
   U64 const quantum = readEnvQuantum(limitVariable);
   if (quantum) Trace::MlagHostTableSm(8, "Processing backlog entries quantum is ", quantum);
   HostPass pass(machine, startTime, quantum);
-  bool const isQueued = machine.backlogs() > 0;
-  if (isQueued) {
-    pass.overBacklog();
-  } else if (auto const intf = machine.intfBacklogIterator()) {
+  auto const intf = machine.intfBacklogIterator();
+  bool const isWalkDue = machine.backlogSize() > machine.backlogs() && machine.dispatchCount() % 2;
+  bool const isQueued = !intf && !isWalkDue && machine.backlogs() > 0;
+  if (intf) {
     pass.overIntf(intf.key());
+  } else if (isQueued) {
+    pass.overBacklog();
   } else if (machine.takeUpVlans() && !overTables(pass)) {
     machine.vlanInWalkDelAll();
   }

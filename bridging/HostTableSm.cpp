@@ -69,7 +69,10 @@ U64 HostTableSm::processBacklog(Vorl::Seconds startTime) {
       case 1:
         return pass.overTable(status()->brelFdbStatusIterator(fdbKey(from)));
       case 2:  // some may have aged while nobody published
-        return vlanInWalk(0) && pass.overTable(sentP2pHostTable()->hostEntryIterator(from));
+        return vlanInWalk(0) &&
+               pass.overTable(sentP2pHostTable()->hostEntryIterator(from), [this](auto const& key) {
+                 return fdbStatus(status(), key) == BrelFdbStatus();
+               });
       default:
         return false;
     }
@@ -90,6 +93,7 @@ void HostTableSm::handlePeerOffsetValid() {
   }
   initializedIs(true);
   peerIntfHostEntryMapIs();
+  Trace::MlagHostTableSm(1, "HostTableSm::", "handleBrelFdbStatus", "Handling Brel Fdb Status Entries");
   queueVlan(0);
 }
 

@@ -285,6 +285,18 @@ TEST_F(HostTableTest, howeverManyVlansChangeEachAddressIsDecidedOnOnce) {
   EXPECT_LE(out->updatesSeen() - before, U64(addresses));
 }
 
+TEST_F(HostTableTest, addressesThatKeepComingHoldNoWalkUp) {
+  here.see(host(0), port);
+  EXPECT_EQ(publishedIntf(host(0)), port);
+  setenv(quantum, "1", 1);
+  here.vlans->vlansWithPeerLinkDel(vlan);
+  for (int number = 1; number <= 10; ++number) {
+    here.see(host(number, vlanWithoutLink), port);
+    out->handleTime();
+  }
+  EXPECT_EQ(published->hostEntrys(), 0u);
+}
+
 TEST_F(PeerHostTableTest, anAddressLeadsToTheNeighbourOrToThePeer) {
   using enum EntryType;
   struct {

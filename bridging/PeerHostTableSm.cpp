@@ -40,7 +40,9 @@ U64 PeerHostTableSm::processBacklog(Vorl::Seconds startTime) {
       case 0:
         return pass.overTable(recvP2pHostTable()->hostEntryIterator(from));
       case 1:  // some may be of a former peer
-        return vlanInWalk(0) && pass.overTable(hostTable()->hostEntryIterator(from));
+        return vlanInWalk(0) && pass.overTable(hostTable()->hostEntryIterator(from), [this](auto const& key) {
+          return recvP2pHostTable()->hostEntry(key) == HostEntry();
+        });
       default:
         return false;
     }
@@ -58,6 +60,7 @@ void PeerHostTableSm::handlePeerOffsetValid() {
   for (auto const& [intfId, status] : mlagStatus()->intfStatusIterator()) {
     localMlagLinkStatusIs(intfId, status.localLinkStatus());
   }
+  // Decided on in a pass: a peer that has just come back may not be reachable yet.
   auto const peerMacAddr = mlagStatus()->peerMacAddr();
   for (auto const& vlan : mlagP2pVlanStatus()->vlansWithCpuIterator()) queueHost({vlan.key, peerMacAddr});
   queueVlan(0);

@@ -47,9 +47,9 @@ bool Console::run(String8 const& line) {
   } else if (words[0] == "await" && words.size() > 1) {
     std::ostringstream shown;
     show(shown);
-    return shown.str().find(line.substr(words[0].size() + 1)) != String8::npos;
-  } else if (line == "peer on" || line == "peer off") {
-    peering_(line == "peer on");
+    return shown.str().find(line.substr(line.find(words[0]) + words[0].size() + 1)) != String8::npos;
+  } else if (is("peer", 2) && (words[1] == "on" || words[1] == "off")) {
+    peering_(words[1] == "on");
   } else if (is("bridge", 2)) {
     addPort(words[1]);
     joinTree(words[1], true);

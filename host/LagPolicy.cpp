@@ -112,6 +112,7 @@ Policy const policy = {
       {"p2pLagInputStatus", published("MlagP2p::Lag::Status")},
       {"p2pLagConfig", published("MlagP2p::Lag::Config")}}},
     {cleanup, "doLacpP2pRemoteLagIdCleanup", {{"p2pLacpDir", published("MlagP2p::Lacp::LacpDir")}}},
+    {cleanup, "mlagP2pPhyIntfConfigDelAll", {}, local("Mlag::Agent::MlagP2pPhyIntfMapping")},
 };
 
 Share<Policy> const share(Subsystem::lag, policy);

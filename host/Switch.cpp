@@ -165,10 +165,11 @@ void Switch::run() {
 
 void Switch::meetPeer() {
   auto const greeting = objectAt(arriving_, "Host::Greeting", "Host::Greeting");
-  if (!greeting) return stream_->connectionDel();
+  auto const peer = static_cast<Greeting const*>(greeting.get());
+  // Of two with one address none could lead.
+  if (!peer || peer->address() == address_) return stream_->connectionDel();
   peer_ = Peer::mounted;
   peerRoot_ = arriving_;
-  auto const peer = static_cast<Greeting const*>(greeting.get());
   auto const protocol = local<Mlag::ProtoStatus>();
   protocol->mlagVersionIs(std::min(peer->mlagVersion(), mlagVersion_));
   protocol->peerMonotonicOffsetIs(Vorl::utcNow() - Vorl::now() - peer->monotonicStart());

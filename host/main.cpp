@@ -15,10 +15,10 @@
 #include "host/PeerSocket.h"
 #include "host/SpanningTree.h"
 #include "models/Stp.model.h"
-#include "stp/TestDirectory.h"
 #include "vorl/ActivityConfig.h"
 #include "vorl/Log.h"
 #include "vorl/Now.h"
+#include "vorl/TemporaryDirectory.h"
 
 namespace {
 
@@ -106,7 +106,7 @@ class Process {
 
   Host::Switch switch_;
   Host::PeerSocket peer_;
-  Stp::TestDirectory const files_;
+  Vorl::TemporaryDirectory const files_;
   Host::SpanningTree spanningTree_;
   Host::Console console_;
   bool isPeerWanted_ = true;

@@ -45,6 +45,12 @@ Vorl::Ptr<MstiPortStatus> vorlMstiPortStatus(StpInStatusSyncer& syncer, Name con
   return found;
 }
 
+/// With what waits for the port's configuration.
+void withdrawPort(MstiPortStatus& port) {
+  if (port.dest()) port.delWaitingPort(cistWaitingPortKey(port.dest()->name()));
+  withdraw(port);
+}
+
 }  // namespace
 
 void StpInStatusSyncer::handleInitialized() {
@@ -203,7 +209,7 @@ void MstiPortStatus::handleInitialized() {
                                                          : nullptr;
   if (missing) {
     Trace::MlagAgentStp(8, missing);
-    if (dest()) withdraw(*this);
+    if (dest()) withdrawPort(*this);
     return addWaitingPort(waitingPortKey());
   }
   // As the primary, this switch may have made one with another nonce.
@@ -223,9 +229,8 @@ void MstiStatus::handleDel() { withdraw(*this); }
 void MstiPortStatus::handleDel() {
   if (syncerOf(*this).deleting()) return;
   delWaitingPort(waitingPortKey());
-  if (dest()) delWaitingPort(cistWaitingPortKey(dest()->name()));
   configIs(nullptr);
-  withdraw(*this);
+  withdrawPort(*this);
 }
 
 String8 MstiPortStatus::waitingPortKey() {

@@ -5,8 +5,8 @@
 
 #include "obrit/EthDevice.h"
 #include "stp/StpStable.model.h"
-#include "stp/TestDirectory.h"
 #include "vorl/ManualTime.h"
+#include "vorl/TemporaryDirectory.h"
 #include "vorl/Trace.h"
 
 namespace Mlag::Agent {
@@ -26,7 +26,7 @@ struct StpStableTest : testing::Test {
 
   bool isFileThere() const { return std::filesystem::exists(String8(config->stableFileName())); }
 
-  Stp::TestDirectory directory;
+  Vorl::TemporaryDirectory directory;
   Vorl::ManualTime time;
   std::vector<String8> failures;
   Ptr<Stp::Config> config = Stp::configFactory("config");

@@ -341,6 +341,18 @@ TEST(StpStatusPair, aPortWaitsForItsConfiguration) {
   }
 }
 
+TEST(StpStatusPair, aPortThatIsGoneHoldsNothingUp) {
+  Secondary switch_;
+  switch_.mounted->stableIs(true);
+  switch_.stpConfig->stpiConfigIs("A");
+  switch_.mounted->stpiStatusIs("A")->mstiStatusIs("Cist", 0)->mstiPortStatusIs("PeerEthernet1");
+  switch_.stpConfig->stpiConfigDel("A");
+  switch_.map->mlagStateIs(IntfId("Ethernet1"), {MlagState::ConfigState::local, "10", {}});
+  EXPECT_FALSE(switch_.status->stable());
+  switch_.mounted->stpiStatusDel("A");
+  EXPECT_TRUE(switch_.status->stable());
+}
+
 /// Whoever follows the ports never sees one under two names.
 TEST(StpStatusPair, aPortIsGoneEverywhereBeforeItComesBackUnderAnotherName) {
   struct Reader : MlagP2p::Stp::StpiStatus::NotifieeConst {

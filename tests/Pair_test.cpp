@@ -108,7 +108,7 @@ TEST(PairTest, theHostFillsEverySlotAndCallsEveryCleanup) {
   for (auto const& member : pair[0].root()->fwkType().attributes) {
     bool const isOperation = member.kind == Vorl::Attribute::Kind::operation;
     EXPECT_TRUE(!isOperation || called.contains(member.name)) << member.name;
-    if (!member.holding) continue;
+    if (isOperation || member.kind == Vorl::Attribute::Kind::value) continue;
     auto const isFilled = [&](int side) { return bool(pair[side].slot(member.name).as<Switch::Object>()); };
     EXPECT_TRUE(isFilled(0) || isFilled(1)) << member.name;
   }
@@ -146,6 +146,15 @@ TEST(PairTest, whoIsNoSwitchIsNoPeer) {
   stranger.run();
   pair.run();
   EXPECT_EQ(role(pair[0]), "v0, mountFailed");
+}
+
+TEST(PairTest, whoHasTheSameAddressIsNoPeer) {
+  Pair pair;
+  pair.setup(1).address = pair.setup(0).address;
+  pair.replace(1);
+  pair.join();
+  pair.run();
+  for (int const side : {0, 1}) EXPECT_EQ(role(pair[side]), "v0, mountFailed");
 }
 
 }  // namespace Host

@@ -23,11 +23,11 @@
 #include <thread>
 
 #include "host/PeerSocket.h"
-#include "stp/TestDirectory.h"
 #include "tests/Random.h"
 #include "tests/Same.h"
 #include "tests/Seeds.h"
 #include "vorl/Now.h"
+#include "vorl/TemporaryDirectory.h"
 
 namespace Host {
 
@@ -314,7 +314,7 @@ struct ProcessTest : testing::TestWithParam<U32> {
   ProcessTest() { setenv("TMPDIR", files.file("").c_str(), 1); }
   ~ProcessTest() override { unsetenv("TMPDIR"); }
 
-  Stp::TestDirectory const files;  ///< of processes that can't remove them when they are killed
+  Vorl::TemporaryDirectory const files;  ///< of processes that can't remove them when they are killed
 };
 
 TEST_P(ProcessTest, theSwitchesRecover) {

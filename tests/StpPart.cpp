@@ -5,8 +5,8 @@
 
 #include "host/SpanningTree.h"
 #include "models/Stp.model.h"
-#include "stp/TestDirectory.h"
 #include "tests/Part.h"
+#include "vorl/TemporaryDirectory.h"
 
 namespace Host {
 
@@ -128,8 +128,8 @@ void trimStatus(Contents& found, Setup const& mine, Setup const& peers) {
   if (leads(mine, peers)) without({"nonce"})(found, mine, peers);
 }
 
-Stp::TestDirectory const& directory() {
-  static Stp::TestDirectory const directory;
+Vorl::TemporaryDirectory const& directory() {
+  static Vorl::TemporaryDirectory const directory;
   return directory;
 }
 

@@ -28,11 +28,13 @@ class Slice {
       : machine_(machine), trace_(trace), deadline_(deadline), pace_(pace) {}
 
   /// How many entries it has handled, on all levels.
-  U64 handled() const { return handled_; }
+  U64 handled() const { return passed_ - skipped_; }
+  /// For an entry that turns out to be none that is to be handled: it only takes time.
+  void skip() { ++skipped_; }
   bool isOver() const {
-    if (handled_ == 0) return false;
-    if (pace_.limit && handled_ >= pace_.limit) return true;
-    return pace_.clockEvery && handled_ % pace_.clockEvery == 0 && Vorl::now() >= deadline_;
+    if (passed_ == 0) return false;
+    if (pace_.limit && handled() >= pace_.limit) return true;
+    return pace_.clockEvery && passed_ % pace_.clockEvery == 0 && Vorl::now() >= deadline_;
   }
 
   /// Handles entries from `at` on, where the bookmark of this level led. Those of the levels below count only
@@ -46,7 +48,7 @@ class Slice {
     while (at) {
       if (attempt(handle, at)) {
         ((below = {}), ...);
-        ++handled_;
+        ++passed_;
         ++at;
         if (!at || !isOver()) continue;
       }
@@ -75,7 +77,7 @@ class Slice {
   Vorl::TraceHandle const& trace_;
   Vorl::Seconds const deadline_;
   Pace const pace_;
-  U64 handled_ = 0;
+  U64 passed_ = 0, skipped_ = 0;
 };
 
 /// One pass over a machine's `backlog`, from its `backlogBookmark` on and around the end, until that is empty
