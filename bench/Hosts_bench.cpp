@@ -13,6 +13,7 @@
 #include <chrono>
 #include <ctime>
 #include <optional>
+#include <unordered_map>
 
 #include "MlagP2p/HostTable.h"
 #include "vorl/attrlog/SocketConnection.h"
@@ -21,6 +22,8 @@
 namespace {
 
 using namespace Vorl::NboAttrLog;
+
+constexpr U32 updates = 1'000'000, updatesInATurn = 100;
 
 /// What the process that receives tells the other.
 struct Report {
@@ -65,6 +68,15 @@ Mlag::HostEntryKey keyOf(U32 number) {
           Obrit::EthAddr(Vorl::format("02:00:%02x:%02x:%02x:%02x", byte(3), byte(2), byte(1), byte(0)))};
 }
 
+std::vector<Mlag::HostEntry> entriesOf(U32 count) {
+  std::vector<Mlag::HostEntry> entries;
+  for (U32 number = 0; number < count; ++number) {
+    entries.emplace_back(keyOf(number), "Ethernet" + std::to_string(number % 64), 0, number,
+                         Bridging::EntryType());
+  }
+  return entries;
+}
+
 [[noreturn]] void receive(int socket, Report& report) {
   End end(socket, "MlagP2p::HostTable");
   auto const first = keyOf(0);
@@ -85,7 +97,7 @@ void hosts(benchmark::State& state) {
   auto const since = [](Clock::time_point start) {
     return std::chrono::duration<double>(Clock::now() - start).count();
   };
-  constexpr U32 updates = 1'000'000, updatesInATurn = 100, singles = 1000;
+  constexpr U32 singles = 1000;
   auto& report = *new (
       mmap(nullptr, sizeof(Report), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Report{};
   for (auto _ : state) {
@@ -99,12 +111,8 @@ void hosts(benchmark::State& state) {
     close(sockets[1]);
 
     auto const table = MlagP2p::hostTableFactory("hosts");
-    std::vector<Mlag::HostEntry> entries;
-    for (U32 number = 0; number < state.range(0); ++number) {
-      entries.emplace_back(keyOf(number), "Ethernet" + std::to_string(number % 64), 0, number,
-                           Bridging::EntryType());
-      table->hostEntryIs(entries.back().key(), entries.back());
-    }
+    auto entries = entriesOf(state.range(0));
+    for (auto const& entry : entries) table->hostEntryIs(entry.key(), entry);
     std::optional<End> end;
     end.emplace(sockets[0], "none");
     auto start = Clock::now();
@@ -150,6 +158,62 @@ void hosts(benchmark::State& state) {
   }
   munmap(&report, sizeof report);
 }
+/// What the million updates take at the least: a map on either side, and frames of one size between them.
+void updatesOfHostsByHand(benchmark::State& state) {
+  using Clock = std::chrono::steady_clock;
+  struct Hash {
+    std::size_t operator()(Mlag::HostEntryKey const& key) const { return vorlPlace(key); }
+  };
+  struct Frame {
+    Mlag::HostEntryKey key;
+    char intf[16];
+    U32 moves;
+    Bridging::EntryType entryType;
+    Vorl::Seconds lastMoveTime;
+  };
+  auto entries = entriesOf(state.range(0));
+  std::unordered_map<Mlag::HostEntryKey, Mlag::HostEntry, Hash> hosts;
+  for (auto const& entry : entries) hosts[entry.key()] = entry;
+  for (auto _ : state) {
+    int sockets[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM, 0, sockets)) return state.SkipWithError("no sockets");
+    auto const child = fork();
+    std::vector<Frame> frames(updatesInATurn);
+    std::size_t const size = frames.size() * sizeof(Frame);
+    if (!child) {
+      for (U32 update = 0; update < updates; update += updatesInATurn) {
+        recv(sockets[1], frames.data(), size, MSG_WAITALL);
+        for (auto const& frame : frames) {
+          hosts.find(frame.key)->second = {frame.key, frame.intf, frame.moves, frame.lastMoveTime,
+                                           frame.entryType};
+        }
+      }
+      _exit(0);
+    }
+    auto const start = Clock::now();
+    for (U32 update = updates; update;) {
+      for (auto& frame : frames) {
+        auto& entry = entries[--update % entries.size()];
+        entry.movesIs(entry.moves() + 1);
+        hosts.find(entry.key())->second = entry;
+        frame = {entry.key(), {}, entry.moves(), entry.entryType(), entry.lastMoveTime()};
+        entry.intf().copy(frame.intf, sizeof frame.intf - 1);
+      }
+      send(sockets[0], frames.data(), size, 0);
+    }
+    waitpid(child, nullptr, 0);
+    state.SetIterationTime(std::chrono::duration<double>(Clock::now() - start).count());
+    close(sockets[0]);
+    close(sockets[1]);
+  }
+}
+BENCHMARK(updatesOfHostsByHand)
+    ->Arg(100'000)
+    ->Arg(1'000'000)
+    ->Iterations(1)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+
 BENCHMARK(hosts)->Arg(100'000)->Arg(1'000'000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace
