@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <memory>
 #include <random>
 
 namespace Vorl {
@@ -65,6 +66,21 @@ TEST(Table, keepsOrderWhateverThePlaces) {
       expectSame(copy);
     }
   }
+}
+
+TEST(Table, whatGoesWithAnEntryMayChangeTheTable) {
+  Table<U32, std::shared_ptr<void>> table;
+  for (U32 key = 0; key < 8; ++key) table.insert(key, nullptr);
+  *table.find(5) = std::shared_ptr<void>(nullptr, [&](void*) {
+    for (U32 key = 0; key < 5; ++key) table.erase(key);
+  });
+  std::vector<U32> visited;
+  for (Table<U32, std::shared_ptr<void>>::Position at(table); at; at.advance()) {
+    visited.push_back(at.key());
+    if (at.key() == 5) table.erase(5);
+  }
+  EXPECT_EQ(visited, (std::vector<U32>{0, 1, 2, 3, 4, 5, 6, 7}));
+  EXPECT_EQ(table.size(), 2u);
 }
 
 TEST(Table, aWalkVisitsOnceWhatStays) {
