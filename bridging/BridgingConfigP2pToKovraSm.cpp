@@ -36,7 +36,7 @@ void BridgingConfigP2pToKovraSm::handleSwitchIntfConfig(U32 intfIdP2p) {
 }
 
 void BridgingConfigP2pToKovraSm::handleFailover(bool failover) {
-  Trace::MlagAgentBridging(8, "BridgingConfigP2pToKovraSm::", "handleFailover", " ", failover);
+  Trace::MlagAgentBridging(8, "BridgingConfigP2pToKovraSm::handleFailover ", failover);
   if (!failover) return handleSwitchIntfConfig();
   switchIntfConfigSmDelAll();
   if (bridgingOut()) bridgingOut()->switchIntfConfigDelAll();

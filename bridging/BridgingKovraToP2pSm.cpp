@@ -85,7 +85,7 @@ bool BridgingKovraToP2pSm::inPeerLink(Ptr<EthIntfStatus const> const& intf) {
 }
 
 void BridgingKovraToP2pSm::VorlPhyIntf::handleLag() {
-  Trace::MlagAgentBridging(8, "void Mlag::Agent::BridgingKovraToP2pSm::VorlPhyIntf::handleLag()", " for ",
+  Trace::MlagAgentBridging(8, "void Mlag::Agent::BridgingKovraToP2pSm::VorlPhyIntf::handleLag() for ",
                            intfId());
   owner()->handleKovraIntfIn(intfId());
 }
@@ -97,7 +97,7 @@ void BridgingKovraToP2pSm::handleMlagVersion() {
 // VLANs
 
 void BridgingKovraToP2pSm::handleVlanStatus() {
-  Trace::MlagAgentBridging(8, "BridgingKovraToP2pSm::", "handleVlanStatus");
+  Trace::MlagAgentBridging(8, "BridgingKovraToP2pSm::handleVlanStatus");
   // What was published before stays: a VlanStatus may be about to fill.
   for (auto const& [vlanId, isMember] : vlanStatus()->vlansWithPeerLinkIterator()) {
     if (vlanStatus()->vlansWithCpu(vlanId)) handleVlanStatus(vlanId);
@@ -105,7 +105,7 @@ void BridgingKovraToP2pSm::handleVlanStatus() {
 }
 
 void BridgingKovraToP2pSm::handleVlanStatus(VlanId const& vlanId) {
-  Trace::MlagAgentBridging(8, "BridgingKovraToP2pSm::", "handleVlanStatus", ", vlan: ", vlanId);
+  Trace::MlagAgentBridging(8, "BridgingKovraToP2pSm::handleVlanStatus, vlan: ", vlanId);
   if (!p2pVlanStatus()) return;
   if (vlanStatus()->vlansWithPeerLink(vlanId) && vlanStatus()->vlansWithCpu(vlanId)) {
     Trace::MlagAgentBridging(8, "Cpu and peer link are in vlan");

@@ -36,14 +36,14 @@ void BridgingP2pToKovraSm::handleMlagVersion() {
 }
 
 void BridgingP2pToKovraSm::handleFailover(bool failover) {
-  Trace::MlagAgentBridging(8, "BridgingSm::", "handleFailover", " ", failover);
+  Trace::MlagAgentBridging(8, "BridgingSm::handleFailover ", failover);
   if (!failover) return handleP2pIntfIn();
   ethIntfP2pToKovraSmDelAll();
   if (kovraIntfOut()) kovraIntfOut()->intfStatusDelAll();
 }
 
 void EthIntfP2pToKovraSm::handleInitialized() {
-  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleInitialized()", " ", name());
+  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleInitialized() ", name());
   initializedIs(true);
   if (ethIntfOut()) ethIntfOut()->maxMtuIs(ethIntfStatusInput()->maxMtu());
   handleForwardingModel();
@@ -55,7 +55,7 @@ void EthIntfP2pToKovraSm::handleMlagVersion() {
 }
 
 void EthIntfP2pToKovraSm::handleForwardingModel() {
-  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleForwardingModel()", " ", name());
+  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleForwardingModel() ", name());
   if (!ethIntfOut()) return;
   ethIntfOut()->forwardingModelInputsIs(
       "Mlag",
@@ -66,7 +66,7 @@ void EthIntfP2pToKovraSm::handleForwardingModel() {
 
 /// Only a bridged interface has a device here.
 void EthIntfP2pToKovraSm::handleDeviceName() {
-  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleDeviceName()", " ", name());
+  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleDeviceName() ", name());
   if (!ethIntfOut()) return;
   Name const device = ethIntfStatusInput()->deviceName();
   bool const isBridged =
@@ -75,7 +75,7 @@ void EthIntfP2pToKovraSm::handleDeviceName() {
 }
 
 void EthIntfP2pToKovraSm::handleMaxMtu() {
-  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleMaxMtu()", " ", name());
+  Trace::MlagAgentBridging(8, "void Mlag::Agent::EthIntfP2pToKovraSm::handleMaxMtu() ", name());
   if (!ethIntfOut()) return;
   ethIntfOut()->maxMtuIs(ethIntfStatusInput()->maxMtu());
   Interface::syncMtu(ethIntfOut(), nullptr, nullptr, true, false, -1);

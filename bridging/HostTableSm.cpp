@@ -93,26 +93,25 @@ void HostTableSm::handlePeerOffsetValid() {
   }
   initializedIs(true);
   peerIntfHostEntryMapIs();
-  Trace::MlagHostTableSm(1, "HostTableSm::", "handleBrelFdbStatus", "Handling Brel Fdb Status Entries");
+  Trace::MlagHostTableSm(1, "HostTableSm::handleBrelFdbStatus", "Handling Brel Fdb Status Entries");
   queueVlan(0);
 }
 
 void HostTableSm::handleBrelFdbStatus(HostKey const& key) {
   if (!okToProcessEvents()) return;
-  Trace::MlagHostTableSm(1, "HostTableSm::", "handleBrelFdbStatus", " ", key.fid(), " ", key.address());
+  Trace::MlagHostTableSm(1, "HostTableSm::handleBrelFdbStatus ", key.fid(), " ", key.address());
   queueHost(entryKey(key));
 }
 
 void HostTableSm::handleMlagIntfConfig(IntfId const& intfId) {
   if (!okToProcessEvents()) return;
-  Trace::MlagHostTableSm(8, "void Mlag::Agent::HostTableSm::handleMlagIntfConfig(Obrit::IntfId)", " ",
-                         intfId);
+  Trace::MlagHostTableSm(8, "void Mlag::Agent::HostTableSm::handleMlagIntfConfig(Obrit::IntfId) ", intfId);
   queueIntf(intfId);
 }
 
 void HostTableSm::handleVlansWithPeerLink(Bridging::VlanId const& vlan) {
   if (!okToProcessEvents()) return;
-  Trace::MlagHostTableSm(8, "HostTableSm::", "handleVlansWithPeerLink", ", vlan: ", vlan);
+  Trace::MlagHostTableSm(8, "HostTableSm::handleVlansWithPeerLink, vlan: ", vlan);
   queueVlan(vlan);
 }
 
@@ -132,8 +131,7 @@ void HostTableSm::handleVirtualMacEntry(HostEntryKey const& key) {
 void HostTableSm::processHost(HostEntryKey const& key) { doHandleBrelFdbStatus(fdbKey(key)); }
 
 void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
-  Trace::MlagHostTableSm(1, "HostTableSm::", "doHandleBrelFdbStatus", " ", hostKey.fid(), " ",
-                         hostKey.address());
+  Trace::MlagHostTableSm(1, "HostTableSm::doHandleBrelFdbStatus ", hostKey.fid(), " ", hostKey.address());
   auto const key = entryKey(hostKey);
   if (virtualMacTable()->virtualMacEntry(key)) {
     Trace::MlagHostTableSm(1, key, " is a static virtual MAC");
@@ -141,7 +139,7 @@ void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
   }
   auto const fdb = fdbStatus(status(), key);
   if (fdb == BrelFdbStatus()) {
-    Trace::MlagHostTableSm(1, "Address ", key.address(), " aged ", "on vlan ", key.vlanId());
+    Trace::MlagHostTableSm(1, "Address ", key.address(), " aged on vlan ", key.vlanId());
     hostIntfIs(key, {});
     return withdraw(*this, key);
   }
@@ -151,7 +149,7 @@ void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
     return;
   }
   if (isRemote(fdb.entryType())) {
-    Trace::MlagHostTableSm(4, "doHandleBrelFdbStatus", " Ignoring remote host");
+    Trace::MlagHostTableSm(4, "doHandleBrelFdbStatus Ignoring remote host");
     return hostIntfIs(key, {});
   }
   if (!isForPeer(*this, fdb)) {

@@ -68,21 +68,20 @@ void PeerHostTableSm::handlePeerOffsetValid() {
 
 void PeerHostTableSm::handleHost(HostEntryKey const& key) {
   if (!okToProcessEvents()) return;
-  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleHost", " address ", key.address(), " vlan ",
-                         key.vlanId());
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::handleHost address ", key.address(), " vlan ", key.vlanId());
   queueHost(key);
 }
 
 void PeerHostTableSm::handleVlansWithCpu(VlanId const& vlan) {
   if (!okToProcessEvents()) return;
-  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleVlansWithCpu", " ", vlan);
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::handleVlansWithCpu ", vlan);
   peerIntfIs({});
   processHost({vlan, mlagStatus()->peerMacAddr()});
 }
 
 void PeerHostTableSm::handleVlansWithPeerLink(VlanId const& vlan) {
   if (!okToProcessEvents()) return;
-  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleVlansWithPeerLink", ", vlan: ", vlan);
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::handleVlansWithPeerLink, vlan: ", vlan);
   bool const isThere = hasPeerLink(vlanStatus(), vlan);
   Trace::MlagHostTableSm(8, isThere ? "Vlan contains peer link" : "Vlan does not contain peer link");
   handleVlansWithCpu(vlan);
@@ -91,7 +90,7 @@ void PeerHostTableSm::handleVlansWithPeerLink(VlanId const& vlan) {
 
 void PeerHostTableSm::handleMlagIntfStatus(IntfId const& intfId) {
   if (!okToProcessEvents()) return;
-  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "handleMlagIntfStatus", " ", intfId);
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::handleMlagIntfStatus ", intfId);
   auto const linkStatus = mlagStatus()->intfStatus(intfId).localLinkStatus();
   if (linkStatus == localMlagLinkStatus(intfId)) return;
   localMlagLinkStatusIs(intfId, linkStatus);
@@ -103,7 +102,7 @@ void PeerHostTableSm::handleMlagToLocalIntf(String8 const& mlag) {
 }
 
 void PeerHostTableSm::doSyncMacForIntf(IntfId const& intfId) {
-  Trace::MlagHostTableSm(8, "PeerHostTableSm::", "doSyncMacForIntf", " ", intfId);
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::doSyncMacForIntf ", intfId);
   auto const state = mlagStatus()->mlagState();
   if (state != Mlag::MlagState::primary && state != Mlag::MlagState::secondary) {
     Trace::MlagHostTableSm(2, "Ignoring Mlag interface state transition in ", state, " state ");
@@ -149,7 +148,7 @@ void PeerHostTableSm::processHost(HostEntryKey const& key) {
 
 void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
   auto const key = entry.key();
-  Trace::MlagHostTableSm(8, "PeerHostTableSm::processDoAddHostEntry", " address ", key.address(), " vlan ",
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::processDoAddHostEntry address ", key.address(), " vlan ",
                          key.vlanId());
   auto const type = typeFromPeer(entry.entryType());
   if (!type) {
@@ -170,7 +169,7 @@ void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
     return;
   }
   if (isTunnelled) {
-    Trace::MlagHostTableSm(2, "processDoAddHostEntry", " remote mac intf ", name, " from ", entry.intf());
+    Trace::MlagHostTableSm(2, "processDoAddHostEntry remote mac intf ", name, " from ", entry.intf());
   } else if (!isMlagName(name)) {
     Trace::MlagHostTableSm(2, "Map mac address key ", key, " to peer link");
   }
@@ -180,7 +179,7 @@ void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
 }
 
 void PeerHostTableSm::processDoDelHostEntry(HostEntryKey const& key) {
-  Trace::MlagHostTableSm(8, "PeerHostTableSm::processDoDelHostEntry", " ", key);
+  Trace::MlagHostTableSm(8, "PeerHostTableSm::processDoDelHostEntry ", key);
   hostIntfIs(key, {});
   hostTable()->hostEntryDel(key);
 }

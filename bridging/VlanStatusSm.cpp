@@ -26,25 +26,24 @@ void VlanStatusSm::handleInitialized() {
 }
 
 void VlanStatusSm::VorlVlanStatusIn::handleVlanPortStatus() {
-  Trace::MlagAgentBridging(8, "VlanStatusSm::VorlVlanStatusIn::", "handleVlanPortStatus",
-                           ", vlan: ", vlanId());
+  Trace::MlagAgentBridging(8, "VlanStatusSm::VorlVlanStatusIn::handleVlanPortStatus, vlan: ", vlanId());
   owner()->addToBacklog(vlanId());
 }
 
 void VlanStatusSm::VorlVlanStatusIn::handleVlanPortStatus(IntfId const& intfId) {
-  Trace::MlagAgentBridging(8, "VlanStatusSm::VorlVlanStatusIn::", "handleVlanPortStatus",
-                           ", vlan: ", vlanId(), ", port: ", intfId);
+  Trace::MlagAgentBridging(8, "VlanStatusSm::VorlVlanStatusIn::handleVlanPortStatus, vlan: ", vlanId(),
+                           ", port: ", intfId);
   bool const matters = intfId == cpu || intfId == owner()->peerLinkIntf()->intfId();
   if (matters) owner()->addToBacklog(vlanId());
 }
 
 void VlanStatusSm::VorlVlanStatusIn::handleDel() {
-  Trace::MlagAgentBridging(8, "VlanStatusSm::VorlVlanStatusIn::", "handleDel", ", vlan: ", vlanId());
+  Trace::MlagAgentBridging(8, "VlanStatusSm::VorlVlanStatusIn::handleDel, vlan: ", vlanId());
   owner()->addToBacklog(vlanId());
 }
 
 void VlanStatusSm::addToBacklog(VlanId const& vlanId) {
-  Trace::MlagAgentBridging(8, "VlanStatusSm::", "addToBacklog", "(vlanId=", vlanId, ")");
+  Trace::MlagAgentBridging(8, "VlanStatusSm::addToBacklog(vlanId=", vlanId, ")");
   updatesSeenInc(1);
   backlogIs(vlanId, true);
   vorlClock().timeMinIs(0.0);
@@ -73,7 +72,7 @@ U64 VlanStatusSm::backlogSize() { return backlogs(); }
 
 U64 VlanStatusSm::processBacklog(Vorl::Seconds startTime) {
   if (!initialized()) return 0;
-  Trace::MlagAgentBridging(8, "VlanStatusSm::", "processBacklog", "(startTime=", startTime, ")");
+  Trace::MlagAgentBridging(8, "VlanStatusSm::processBacklog(startTime=", startTime, ")");
   return Fesk::passOver(*this, startTime, {.limit = Fesk::passLimit("NUM_VLANPORT_PROCESS")},
                         Trace::MlagAgentBridging, [this](VlanId vlanId) { handleVlanPortStatus(vlanId); });
 }

@@ -77,7 +77,7 @@ Policy const policy = {
     {cleanup, "doStpStatusCleanup", {{"p2p", published("MlagP2p::Stp::Status")}}},
 };
 
-Share<Policy> const share(Subsystem::stpConfig, policy);
+Share<Policy> const share(Subsystem::stp, policy);
 
 }  // namespace
 

@@ -5,7 +5,7 @@
 namespace Host {
 
 /// The agent's subsystems, each behind those that it builds on.
-enum class Subsystem { agent, intf, lag, bridging, hostTable, topo, igmp, stpStatus, stpConfig, stpTxRx };
+enum class Subsystem { agent, intf, lag, bridging, hostTable, topo, igmp, stp, stpTxRx };
 
 /// What a subsystem adds to something that all have a share in. It stands in a file of its own, which is
 /// mentioned nowhere else:

@@ -82,7 +82,7 @@ void StpInStatusSyncer::handleStable() {
   if (!initialized() || !dest()) return;
   bool const isStable = source()->stable();
   U32 const waiting = stpStablePortTrackerIs()->waitingPorts();
-  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleStable()", " stable=", isStable);
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleStable() stable=", isStable);
   if (isStable && waiting == 0) {
     Trace::MlagAgentStp(8, "Setting stable to true");
   } else {
@@ -146,7 +146,7 @@ void StpInStatusSyncer::handleVlanMembershipDesired() {
 }
 
 void StpInStatusSyncer::handleVlanMembershipDesired(Name const& key) {
-  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleVlanMembershipDesired(Vorl::Name)", " ",
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleVlanMembershipDesired(Vorl::Name) ",
                       key);
   if (!initialized() || !dest()) return;
   IntfId const intfId = kovraPortName(key);

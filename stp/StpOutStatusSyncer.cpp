@@ -59,8 +59,8 @@ void StpOutStatusSyncer::handleVlanMembershipDesired() {
 }
 
 void StpOutStatusSyncer::handleVlanMembershipDesired(IntfId const& intfId) {
-  Trace::MlagAgentStp(8, "void Mlag::Agent::StpOutStatusSyncer::handleVlanMembershipDesired(Obrit::IntfId)",
-                      " ", intfId);
+  Trace::MlagAgentStp(8, "void Mlag::Agent::StpOutStatusSyncer::handleVlanMembershipDesired(Obrit::IntfId) ",
+                      intfId);
   if (!initialized() || !dest()) return;
   auto const port = p2pPortName(*this, intfId.stringValue());
   if (port.empty()) return;

@@ -35,9 +35,9 @@ void StpTopoStableCounterSyncerSm::handleStableCounterSyncer() {
 }
 
 void StpTopoStableCounterSyncerSm::handleStableCounterSyncer(Name const& stableCounterSyncerName) {
-  Trace::MlagAgentStp(8,
-                      "void Mlag::Agent::StpTopoStableCounterSyncerSm::handleStableCounterSyncer(Vorl::Name)",
-                      "(", stableCounterSyncerName, ")");
+  Trace::MlagAgentStp(
+      8, "void Mlag::Agent::StpTopoStableCounterSyncerSm::handleStableCounterSyncer(Vorl::Name)(",
+      stableCounterSyncerName, ")");
   if (stableCounterSyncerName == local) sourceIs(stpStatus()->stableCounterSyncer(local));
 }
 
@@ -62,8 +62,9 @@ void StpStableControlP2pSm::handleStableCounterSynced() {
   Lumlog::record("void Mlag::Agent::StpStableControlP2pSm::handleStableCounterSynced()",
                  " stable: ", peerStpStatus()->stable(), ", stpStatus stable counter: ", counter,
                  ", stable counter synced from ", stpTopoStableCounterSyncer()->name(), " is: ", synced);
-  Trace::MlagAgentStp(8, "void Mlag::Agent::StpStableControlP2pSm::handleStableCounterSynced()",
-                      " stpStatus stableCounter: ", counter, ", stpTopo stableCounter: ", synced);
+  Trace::MlagAgentStp(
+      8, "void Mlag::Agent::StpStableControlP2pSm::handleStableCounterSynced() stpStatus stableCounter: ",
+      counter, ", stpTopo stableCounter: ", synced);
   String8 const fileName = stpConfig()->stableFileName();
   if (fileName.empty()) return;
   Trace::MlagAgentStp(8, isStable ? "Creating stable file" : "Removing stable file");

@@ -35,7 +35,7 @@ void StpTxRxPluginControlSm::handleInitialized() {
 void StpTxRxPluginControlSm::handleMlagState() {
   auto const state = mlagStatus()->mlagState();
   auto const version = protoStatus()->mlagVersion();
-  Trace::MlagAgent(8, "void Mlag::Agent::StpTxRxPluginControlSm::handleMlagState()", " mlagVersion=", version,
+  Trace::MlagAgent(8, "void Mlag::Agent::StpTxRxPluginControlSm::handleMlagState() mlagVersion=", version,
                    ", state=", state, ", active=", activeSupervisor(), ", initialized=", initialized());
   if (!initialized()) return;
   if (version <= lastVersionWithout || state <= Mlag::MlagState::v2) return handleInactive();
@@ -101,8 +101,7 @@ void StpTxRxPluginControlSm::handleStpTxRxConfigStatus(Name const& name) {
 }
 
 void StpTxRxPluginControlSm::handleFailover(bool failover) {
-  Trace::MlagAgent(8, "void Mlag::Agent::StpTxRxPluginControlSm::handleFailover(bool)",
-                   " failover:", failover);
+  Trace::MlagAgent(8, "void Mlag::Agent::StpTxRxPluginControlSm::handleFailover(bool) failover:", failover);
   if (stpTxRxControlSm()) stpTxRxControlSm()->handleFailover(failover);
 }
 

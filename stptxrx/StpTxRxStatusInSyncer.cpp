@@ -34,8 +34,9 @@ void StpTxRxStatusInSyncer::handleInitialized() {
 /// The name under which the peer publishes what is to go to a port; empty if there is none.
 String8 StpTxRxStatusInSyncer::kovraToP2pPortName(IntfId const& intfId) {
   Trace::MlagAgentStpTxRx(
-      8, "Vorl::String Mlag::Agent::StpTxRxStatusInSyncer::kovraToP2pPortName(Obrit::IntfId) const",
-      " converting ", intfId);
+      8,
+      "Vorl::String Mlag::Agent::StpTxRxStatusInSyncer::kovraToP2pPortName(Obrit::IntfId) const converting ",
+      intfId);
   auto const state = mlagAgentStatus()->mlagState(intfId);
   if (state.state() == MlagState::ConfigState::both) return toMlagName(state.mlag());
   auto const role = mlagStatus()->mlagState();

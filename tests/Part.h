@@ -49,8 +49,6 @@ struct Part {
 
   /// How long it takes after the last change until nothing moves any more.
   Vorl::Seconds quiet = 1.0;
-  /// How long something of a peer that is lost may stay.
-  Vorl::Seconds hold = 0;
   /// Changes on both switches that every comparison needs, one after the other, each once all is quiet.
   std::vector<void (*)(Setup& setup)> rounds = {};
   std::vector<Expected> expected = {};

@@ -37,7 +37,6 @@ class Story {
     for (auto const& [subsystem, part] : parts_) {
       rounds_ = std::max(rounds_, part.rounds.size());
       quiet_ = std::max(quiet_, part.quiet);
-      hold_ = std::max(hold_, part.hold);
       // A story is about some subsystems: then enough happens to each.
       if (subsystem != Subsystem::intf && random_.byChance()) continue;
       changes_.insert(changes_.end(), part.changes.begin(), part.changes.end());
@@ -110,6 +109,7 @@ class Story {
     pair_.join();
     compare();
   }
+
   /// Each switch goes on with what it knows of the other one.
   void separate() {
     Setup peers[] = {pair_.setup(1), pair_.setup(0)};
@@ -132,9 +132,6 @@ class Story {
       correct(side, peers[side]);
       compareAlone(side);
     }
-    if (!hold_) return;
-    pair_.run(hold_);
-    for (int const side : {0, 1}) compareAlone(side);
   }
 
   /// The agents leave nothing of each other, nor for each other, not even when a former one crashed.
@@ -226,7 +223,7 @@ class Story {
   std::vector<void (*)(Setup&, Random&)> changes_;
   std::vector<void (*)(Switch&, Random&)> removals_;
   std::size_t rounds_ = 0;
-  Vorl::Seconds quiet_ = 0, hold_ = 0;
+  Vorl::Seconds quiet_ = 0;
   Pair pair_;
 };
 

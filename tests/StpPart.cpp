@@ -192,16 +192,15 @@ Part::Agent agent(Switch& on) {
   return [=](Setup const& mine, Setup const&) { tree->run(disabledPorts(mine)); };
 }
 
-Share<Part> const share(Subsystem::stpConfig,
-                        {.apply = apply,
-                         .changes = changes,
-                         .removals = removals,
-                         .correct = correct,
-                         .agent = agent,
-                         .expected = {{local("Stp::Input::ExternalConfig"), externalConfig,
-                                       without({"rcvdInfoWhileReset"}), true},
-                                      {local("Stp::Status"), status, trimStatus, true},
-                                      {stableFile, stable, {}, true}}});
+Share<Part> const share(Subsystem::stp, {.apply = apply,
+                                         .changes = changes,
+                                         .removals = removals,
+                                         .correct = correct,
+                                         .agent = agent,
+                                         .expected = {{local("Stp::Input::ExternalConfig"), externalConfig,
+                                                       without({"rcvdInfoWhileReset"}), true},
+                                                      {local("Stp::Status"), status, trimStatus, true},
+                                                      {stableFile, stable, {}, true}}});
 
 }  // namespace
 

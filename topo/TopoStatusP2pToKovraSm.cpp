@@ -46,7 +46,7 @@ void TopoStatusP2pToKovraSm::handleTopoConfig(Name const& name) {
 }
 
 void TopoStatusP2pToKovraSm::handleFailover(bool failover) {
-  Trace::MlagAgentTopo(8, "TopoStatusP2pToKovraSm::", "handleFailover", " ", failover);
+  Trace::MlagAgentTopo(8, "TopoStatusP2pToKovraSm::handleFailover ", failover);
   if (!failover) return handleInitialized();
   topoTopoStatusP2pToKovraSmDelAll();
   if (topoOut()) topoOut()->topoStatusDelAll();

@@ -9,8 +9,9 @@
 
 namespace Vorl {
 
-/// Entries in order. Behind the block itself stand a tag for each slot, the places in order, the slot of each,
-/// then the slots: an entry stays where it is when others come and go. A lookup reads the tags and the entry.
+/// Entries in order. Behind the block itself stand a tag for each slot, the places in order, the slot of
+/// each, then the slots: an entry stays where it is when others come and go. A lookup reads the tags and the
+/// entry.
 struct Entries::Block {
   static constexpr U32 fewest = 2, most = 64;
 

@@ -74,8 +74,8 @@ class Entries {
 
   EntryType const* type_;
   U32 size_ = 0;
-  mutable U32 latest_ = 0;  ///< part that was looked into
-  Block* block_ = nullptr;  ///< the only one
+  mutable U32 latest_ = 0;        ///< part that was looked into
+  Block* block_ = nullptr;        ///< the only one
   std::unique_ptr<Parts> parts_;  ///< when there are several
   mutable Position* positions_ = nullptr;
 };
