@@ -41,8 +41,8 @@ void Switch::loadAgent() {
   if (!dlopen(library.c_str(), RTLD_NOW)) throw std::runtime_error(dlerror());
 }
 
-Switch::Switch(Obrit::EthAddr const& address, U32 mlagVersion)
-    : address_(address), mlagVersion_(mlagVersion), interfaces_(*this) {
+Switch::Switch(Obrit::EthAddr const& address, U32 mlagVersion, Objects const& published)
+    : address_(address), mlagVersion_(mlagVersion), published_(published), interfaces_(*this) {
   local<Bridging::Config>()->bridgeMacAddrIs(address);
   enabledIs(true);
 }

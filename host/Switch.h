@@ -27,8 +27,12 @@ class Switch {
   /// The version of the MLAG protocol that a switch speaks unless it is older.
   static constexpr U32 newestVersion = 7;
 
-  /// Of two switches the one with the lower address becomes the primary, and the lower version holds.
-  explicit Switch(Obrit::EthAddr const& address, U32 mlagVersion = newestVersion);
+  using Objects = std::map<Vorl::String8, Object>;
+
+  /// Of two switches the one with the lower address becomes the primary, and the lower version holds. It may
+  /// be given trees to publish, by place, besides its own or for these.
+  explicit Switch(Obrit::EthAddr const& address, U32 mlagVersion = newestVersion,
+                  Objects const& published = {});
   ~Switch();
 
   /// An entity of the state database, made when it is first asked for. The name tells those of one type
@@ -46,7 +50,7 @@ class Switch {
     return static_cast<T*>(published(T::_fwkType().qualifiedName).get());
   }
   /// By place.
-  std::map<Vorl::String8, Object> const& published() const { return published_; }
+  Objects const& published() const { return published_; }
   /// The peer's tree there; null while there is no peer.
   Object mounted(Vorl::String8 const& type, Vorl::String8 const& place = {}) const;
   Vorl::Ptr<Vorl::Dir> const& peerRoot() const { return peerRoot_; }
@@ -82,7 +86,7 @@ class Switch {
   Obrit::EthAddr const address_;
   U32 const mlagVersion_;
   std::map<std::pair<Vorl::String8, Vorl::String8>, Object> local_;
-  std::map<Vorl::String8, Object> published_;
+  Objects published_;
   Interfaces interfaces_;
   Object root_;
   Mlag::MlagState role_ = {};  ///< that the agent has taken

@@ -164,6 +164,7 @@ Files emit(Models const& models, Headers const& headers) {
     files[file + ".cpp"] = sourceText(source, header, seen.at(file));
   }
   for (auto& [file, text] : files) text = fitted(text);
+  files["stream.txt"] = emitStream(models);
   return files;
 }
 

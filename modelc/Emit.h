@@ -26,6 +26,10 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey);
 /// A base's operations can be overridden. The members of streamed types and their bases cross the stream.
 Emitted emitObject(Definition const& object, Headers const& headers, bool isBase, bool isStreamed);
 
+/// What both sides of the stream must take alike, a line each: the members of streamed types by their numbers,
+/// what these are made from, the fields of their values, and enumerators.
+std::string emitStream(Models const& models);
+
 /// "namespace A::B {", the text, and the end.
 std::string inNamespace(std::vector<std::string> const& space, std::string text);
 /// The text with each line two blanks further in.

@@ -31,6 +31,8 @@ using Trees = std::map<Name, Contents>;
 
 class Side {
  public:
+  explicit Side(Limits const& limits = {}) : stream(names(), limits) {}
+
   void publish(Ptr<Entity> const& tree) {
     trees[tree->name()] = tree;
     stream.publish(tree, "trees");
@@ -54,7 +56,7 @@ class Side {
     return mounted;
   }
 
-  Stream stream{names()};
+  Stream stream;
   Ptr<Dir> const peerRoot = dirFactory("peer");
   std::map<Name, Ptr<Entity>> trees;
 
@@ -451,6 +453,25 @@ TEST(Stream, treesAndDirectoriesTakeEachOthersPlace) {
     EXPECT_EQ(&there.peerRoot->entityPtr("trees")->fwkType(), &tree->fwkType());
     change([&] { here.stream.withdraw("trees"); });
   }
+}
+
+TEST(Stream, newEntitiesArriveHoweverManyThereWere) {
+  Side here({.announced = 400}), there({.held = 100});
+  auto const status = MlagP2p::Stp::statusFactory("status");
+  here.publish(status);
+  int connections = 0;
+  for (int count = 0; count < 1000; ++count) {
+    status->stpiStatusDelAll();
+    status->stpiStatusIs(std::to_string(count));
+    runAll(here, there);
+    if (!here.stream.isConnected()) {
+      join(MemoryLink(), here, there);
+      runAll(here, there);
+      ++connections;
+    }
+    ASSERT_EQ(there.mounted(), here.published());
+  }
+  EXPECT_EQ(connections, 3) << "a new one is needed only when the numbers are used up";
 }
 
 TEST(Stream, bothSidesAgreeWhateverHappensToTheLink) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tests/Later.h"
 #include "vorl/Now.h"
 #include "vorl/Trace.h"
 
@@ -56,7 +57,8 @@ void Pair::replace(int side) {
   auto& [setup, activities, on, agents] = sides_[side];
   activities = Vorl::create<Vorl::ActivityConfig>();
   enter(side);
-  on = std::make_unique<Switch>(Obrit::EthAddr(setup.address), setup.mlagVersion);
+  on = std::make_unique<Switch>(Obrit::EthAddr(setup.address), setup.mlagVersion,
+                                setup.isLater ? laterTrees() : Switch::Objects());
   for (auto const& [subsystem, part] : Share<Part>::all()) {
     if (part.agent) agents.push_back(part.agent(*on));
   }

@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <functional>
 
+#include "tests/Later.h"
 #include "tests/Pair.h"
 #include "tests/Same.h"
 #include "tests/Seeds.h"
@@ -31,6 +32,13 @@ Vorl::Contents held(Switch& on, Source const& place) {
   return Vorl::contentsOf(place.get(on).as<Vorl::Ptr<Vorl::PtrInterface const>>());
 }
 
+/// What a switch tells its peer, as far as this release knows of it.
+Vorl::Contents told(Switch::Object const& tree) {
+  auto contents = Vorl::contentsOf(tree);
+  std::erase_if(contents, [](auto const& line) { return line.first.starts_with("later"); });
+  return contents;
+}
+
 class Story {
  public:
   explicit Story(U32 seed) : random_(seed) {
@@ -45,7 +53,7 @@ class Story {
     for (int const side : {0, 1}) {
       auto& setup = pair_.setup(side);
       setup.address = addresses[side][0];
-      setup.mlagVersion = anyVersion();
+      anyRelease(setup);
       for (auto const& [subsystem, part] : parts_) {
         if (part.begin) part.begin(setup, side);
       }
@@ -74,7 +82,7 @@ class Story {
         },
         [&] {
           setup.address = random_.oneOf(addresses[side]);
-          setup.mlagVersion = anyVersion();
+          anyRelease(setup);
           alter(setup);
           pair_.replace(side);
         },
@@ -87,6 +95,7 @@ class Story {
           change(side);
           pair_[side].enabledIs(true);
         },
+        [&] { addLaterItems(pair_[side]); },
     };
     random_.below(3) ? change(side) : random_.oneOf(disturbances)();
   }
@@ -149,9 +158,9 @@ class Story {
         }
       }
       for (auto const& [place, tree] : pair_[side].published()) {
-        if (place == "Host::Greeting") continue;
+        if (place == "Host::Greeting" || place == laterPlace) continue;
         // A single value stays: the next agent starts with its own.
-        auto left = Vorl::contentsOf(tree);
+        auto left = told(tree);
         std::erase_if(left, [](auto const& line) { return line.first.find('[') == String8::npos; });
         EXPECT_TRUE(isSame(left, {})) << place << " in the end";
       }
@@ -159,8 +168,10 @@ class Story {
   }
 
  private:
-  U32 anyVersion() {
-    return Switch::newestVersion - (random_.below(3) ? 0 : random_.below(Switch::newestVersion));
+  void anyRelease(Setup& setup) {
+    setup.mlagVersion =
+        Switch::newestVersion - (random_.below(3) ? 0 : random_.below(Switch::newestVersion));
+    setup.isLater = !random_.below(3);
   }
 
   void becomeQuiet() {
@@ -180,8 +191,9 @@ class Story {
     becomeQuiet();
     for (int const side : {0, 1}) {
       for (auto const& [place, tree] : pair_[side].published()) {
+        if (!pair_[1 - side].published().contains(place)) continue;  // nor does it know that of its peer
         auto const copy = pair_[1 - side].mounted(tree->fwkType().qualifiedName, place);
-        EXPECT_TRUE(isSame(Vorl::contentsOf(copy), Vorl::contentsOf(tree))) << place << " from " << side;
+        EXPECT_TRUE(isSame(Vorl::contentsOf(copy), told(tree))) << place << " from " << side;
       }
       compare(side, pair_.setup(1 - side));
     }

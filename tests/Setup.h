@@ -27,6 +27,7 @@ struct Setup {
 
   Vorl::String8 address;
   U32 mlagVersion = Switch::newestVersion;
+  bool isLater = false;  ///< of a release that tells its peer more than this one does
   std::map<Vorl::String8, Port> ports{};
   std::map<Vorl::String8, Lag> lags{};
 

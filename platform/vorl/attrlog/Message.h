@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "vorl/attrlog/Wire.h"
 
 // What crosses the stream. Each message is a frame: a front, the payload, and a closing byte.
@@ -26,6 +28,9 @@ struct Header {
   AttributeId attribute;  ///< negative for a removal
   U32 fixedSize = 0;      ///< of the payload, for flags and unsigned numbers
   U32 kind = 0;
+
+  /// Whether the payload ends with the id of a new entity.
+  bool isCreation() const { return entity ? kind == creation : attribute == trees; }
 };
 
 /// The beginning of a frame, byte by byte.
@@ -47,6 +52,12 @@ constexpr U32 frameLimit = 64 * 1024;
 constexpr U32 pieceLimit = 16 * 1024;
 /// A longer text is not carried.
 constexpr U32 textLimit = frameLimit;
+
+/// How many entities a connection bears.
+struct Limits {
+  U32 announced = std::numeric_limits<U32>::max();  ///< in all, by each side
+  U32 held = 1 << 20;                               ///< of the peer's, at a time
+};
 
 /// Appends a message whose payload is written by a call. When that raises an exception, or the frame gets too
 /// long, nothing is appended.

@@ -45,7 +45,8 @@ bool isAlike(PtrInterface const& a, PtrInterface const& b) {
 
 }  // namespace
 
-Receiver::Receiver(Ptr<Dir> const& root, std::vector<String8> const& types) : root_(root), types_(types) {
+Receiver::Receiver(Ptr<Dir> const& root, std::vector<String8> const& types, U32 entityLimit)
+    : root_(root), types_(types), entityLimit_(entityLimit) {
   for (auto const& [name, entity] : root->entityPtrIterator()) {
     auto const dir = asDir(entity);
     if (!dir) {
@@ -69,10 +70,12 @@ void Receiver::take(std::string_view bytes) {
 }
 
 void Receiver::handle(Frame const& frame) {
-  auto const& [header, payload, size] = frame;
+  auto [header, payload, size] = frame;
   try {
     need(!header.fixedSize || header.fixedSize == payload.size(), "another size than announced");
-    header.entity ? handleEntity(header, payload) : handleTree(header, payload);
+    // The next entity counts on, whatever becomes of this one: a later release tells of things unknown here.
+    U32 const number = header.isCreation() ? takeNumber(payload) : 0;
+    header.entity ? handleEntity(header, payload, number) : handleTree(header, payload, number);
   } catch (std::exception const& exception) {
     auto const reason = printable(std::string_view(exception.what()).substr(0, nameLimit));
     if (reasons_.size() < reasonLimit && reasons_.insert(reason).second) trace(0, "skipped: ", reason);
@@ -81,8 +84,8 @@ void Receiver::handle(Frame const& frame) {
 
 // Trees
 
-void Receiver::handleTree(Header const& header, std::string_view payload) {
-  if (header.attribute == Header::trees) return mount(payload);
+void Receiver::handleTree(Header const& header, std::string_view payload, U32 number) {
+  if (header.attribute == Header::trees) return mount(payload, number);
   if (header.attribute == -Header::trees) {
     In in(payload);
     auto const directory = nextValue<Name>(in);
@@ -96,8 +99,7 @@ void Receiver::handleTree(Header const& header, std::string_view payload) {
   isComplete_ = true;
 }
 
-void Receiver::mount(std::string_view payload) {
-  U32 const number = takeNumber(payload);
+void Receiver::mount(std::string_view payload, U32 number) {
   In in(payload);
   auto const typeName = nextValue<String8>(in);
   auto const directoryName = nextValue<Name>(in);
@@ -149,7 +151,7 @@ void Receiver::vacate(Name const& name) {
 
 // Entities
 
-void Receiver::handleEntity(Header const& header, std::string_view payload) {
+void Receiver::handleEntity(Header const& header, std::string_view payload, U32 number) {
   auto const entity = copy(header.entity);
   need(bool(entity), "no such entity");
   if (header.kind == Header::endOfCollections) {
@@ -165,7 +167,7 @@ void Receiver::handleEntity(Header const& header, std::string_view payload) {
   // Values may announce objects, which are all there by now.
   if (attribute->kind == Kind::values) removeUnconfirmed(*entity, unconfirmedObjects_);
   if (header.attribute > 0) {
-    set(*entity, *attribute, header, payload);
+    set(*entity, *attribute, header, payload, number);
   } else {
     need(attribute->carrier->remove, "nothing to remove");
     In in(payload);
@@ -175,9 +177,9 @@ void Receiver::handleEntity(Header const& header, std::string_view payload) {
 }
 
 void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const& header,
-                   std::string_view payload) {
+                   std::string_view payload, U32 number) {
   need(attribute.isOwner() == (header.kind == Header::creation), "another kind of message than expected");
-  if (attribute.isOwner()) return create(owner, attribute, payload);
+  if (attribute.isOwner()) return create(owner, attribute, payload, number);
   if (attribute.kind == Kind::reference) return refer(owner, attribute, payload);
   if (attribute.kind == Kind::value && attribute.value->isText)
     return takePiece(owner, attribute, header.entity, payload);
@@ -185,9 +187,8 @@ void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const
   attribute.carrier->set(owner, in);
 }
 
-void Receiver::create(PtrInterface& owner, Attribute const& attribute, std::string_view payload) {
+void Receiver::create(PtrInterface& owner, Attribute const& attribute, std::string_view payload, U32 number) {
   auto const& carrier = *attribute.carrier;
-  U32 const number = takeNumber(payload);
   Ptr<PtrInterface> const former = objectUnder(owner, attribute, payload);
   In in(payload), again(payload), key(payload);
   Ptr<PtrInterface> entity;
@@ -258,7 +259,7 @@ U32 Receiver::takeNumber(std::string_view& payload) {
   need(number > last_ && number - last_ <= gapLimit, "an id that is not the next");
   last_ = number;
   if (number >= sweepAt_) sweep();
-  need(entities_ < entityLimit, "too many entities");
+  need(entities_ < entityLimit_, "too many entities");
   return number;
 }
 
@@ -272,7 +273,7 @@ void Receiver::sweep() {
     entities_ += left;
   }
   // When there may be twice as many, or as many as there can be.
-  sweepAt_ = last_ + std::max<std::size_t>(std::min(entities_, entityLimit - entities_), 1024);
+  sweepAt_ = last_ + std::max(std::min(entities_, entityLimit_ - entities_), entityLimit_ / 1024);
 }
 
 void Receiver::follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept) {

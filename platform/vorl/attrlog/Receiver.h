@@ -17,11 +17,11 @@ namespace Vorl::NboAttrLog {
 /// does not fit is skipped, and each reason traced once. Nothing but the copies is ever changed.
 class Receiver {
  public:
-  static constexpr std::size_t treeLimit = 256, nameLimit = 255, entityLimit = 1 << 20, reasonLimit = 100;
+  static constexpr std::size_t treeLimit = 256, nameLimit = 255, reasonLimit = 100;
 
   /// Copies that the root holds from a former connection are brought up to date. The peer may announce trees
-  /// of the types named.
-  Receiver(Ptr<Dir> const& root, std::vector<String8> const& types);
+  /// of the types named, and have that many entities at a time.
+  Receiver(Ptr<Dir> const& root, std::vector<String8> const& types, U32 entityLimit = Limits().held);
 
   /// Bytes as they arrive, cut anywhere. RangeException ends it: these are no messages, and none that follows
   /// could be told.
@@ -48,15 +48,16 @@ class Receiver {
 
   void handle(Frame const& frame);
 
-  void handleTree(Header const& header, std::string_view payload);
-  void mount(std::string_view payload);
+  void handleTree(Header const& header, std::string_view payload, U32 number);
+  void mount(std::string_view payload, U32 number);
   void unmount(TreePlace const& place);
   Ptr<Dir> directory(Name const& name);
   void vacate(Name const& name);
 
-  void handleEntity(Header const& header, std::string_view payload);
-  void set(PtrInterface& owner, Attribute const& attribute, Header const& header, std::string_view payload);
-  void create(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
+  void handleEntity(Header const& header, std::string_view payload, U32 number);
+  void set(PtrInterface& owner, Attribute const& attribute, Header const& header, std::string_view payload,
+           U32 number);
+  void create(PtrInterface& owner, Attribute const& attribute, std::string_view payload, U32 number);
   void refer(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
   void takePiece(PtrInterface& owner, Attribute const& attribute, U32 entity, std::string_view payload);
   void confirm(PtrInterface const& entity, Attribute const& attribute, std::string_view payload);
@@ -72,13 +73,14 @@ class Receiver {
 
   Ptr<Dir> const root_;
   std::vector<String8> const types_;
+  std::size_t const entityLimit_;
   std::map<TreePlace, bool> trees_;  ///< all that are mounted, and whether this connection announced them
   /// By number. A page goes when nothing on it is left.
   std::vector<std::unique_ptr<std::array<Weak<PtrInterface>, pageSize>>> copies_;
   std::size_t entities_ = 0;  ///< that there are at most
   Unconfirmed unconfirmedObjects_, unconfirmedValues_;
-  std::size_t sweepAt_ = 1024;  ///< number of the entity that comes after a sweep
-  U32 last_ = 0;                ///< number of the latest entity
+  std::size_t sweepAt_ = 0;  ///< number of the entity that comes after a sweep
+  U32 last_ = 0;             ///< number of the latest entity
   Text text_ = {};
 
   std::string bytes_;          ///< of a frame that has not arrived whole

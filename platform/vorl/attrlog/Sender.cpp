@@ -105,7 +105,8 @@ bool Sender::FullSend::isAhead(Attribute const& attribute) const {
          std::find(members.begin() + std::max(next, flags), members.end(), &attribute) != members.end();
 }
 
-Sender::Sender(Connection& connection, Trees const& trees) : connection_(connection), trees_(trees) {
+Sender::Sender(Connection& connection, Trees const& trees, U32 entityLimit)
+    : connection_(connection), trees_(trees), entityLimit_(entityLimit) {
   fullSends_.emplace_back();
   for (auto const& [place, tree] : trees) treeChanged(place, nullptr);
   wait({}, nullptr, {});
@@ -122,6 +123,7 @@ void Sender::run() {
 }
 
 bool Sender::hasRoom() {
+  if (entities_ == entityLimit_) return false;
   if (output_.size() + frameLimit > highWater) flush();
   return output_.size() + frameLimit <= highWater;
 }

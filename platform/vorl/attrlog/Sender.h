@@ -24,15 +24,16 @@ class Sender {
   /// No more is held for the connection.
   static constexpr std::size_t highWater = 4 * frameLimit;
 
-  Sender(Connection& connection, Trees const& trees);
+  /// Announces that many entities at most.
+  Sender(Connection& connection, Trees const& trees, U32 entityLimit = Limits().announced);
   ~Sender();
   Sender(Sender const&) = delete;
 
   /// Writes what waits, as far as the connection takes it.
   void run();
   bool isDone() const { return !waits() && output_.empty(); }
-  /// False when so much waits that a full send is less.
-  bool keepsUp() const { return places_.size() < waitingLimit; }
+  /// False when so much waits that a full send is less, or when the numbers for new entities are used up.
+  bool keepsUp() const { return places_.size() < waitingLimit && entities_ < entityLimit_; }
 
   /// A tree was published or withdrawn there; the former one is null when there was none.
   void treeChanged(TreePlace const& place, Entity const* former);
@@ -103,6 +104,7 @@ class Sender {
 
   Connection& connection_;
   Trees const& trees_;
+  U32 const entityLimit_;
   std::string output_;  ///< that the connection has not taken yet
 
   std::vector<Ptr<Adapter>> adapters_;

@@ -13,8 +13,10 @@ static TraceHandle trace("NboAttrLog");
 /// All that lasts no longer than its connection.
 struct Stream::Session {
   Session(std::unique_ptr<Connection> made, Trees const& trees, Ptr<Dir> const& peerRoot,
-          std::vector<String8> const& accepted)
-      : connection(std::move(made)), sender(*connection, trees), receiver(peerRoot, accepted) {}
+          std::vector<String8> const& accepted, Limits const& limits)
+      : connection(std::move(made)),
+        sender(*connection, trees, limits.announced),
+        receiver(peerRoot, accepted, limits.held) {}
 
   std::unique_ptr<Connection> const connection;
   Sender sender;
@@ -22,8 +24,8 @@ struct Stream::Session {
   bool isRunning = false;
 };
 
-Stream::Stream(std::vector<String8> const& accepted)
-    : accepted_(accepted), outManagerSm_(outManagerSmFactory()) {}
+Stream::Stream(std::vector<String8> const& accepted, Limits const& limits)
+    : accepted_(accepted), limits_(limits), outManagerSm_(outManagerSmFactory()) {}
 
 Stream::~Stream() { connectionDel(); }
 
@@ -44,7 +46,7 @@ void Stream::withdraw(Name const& tree, Name const& directory) {
 
 void Stream::connectionIs(std::unique_ptr<Connection> connection, Ptr<Dir> const& peerRoot) {
   connectionDel();
-  session_ = std::make_shared<Session>(std::move(connection), trees_, valid(peerRoot), accepted_);
+  session_ = std::make_shared<Session>(std::move(connection), trees_, valid(peerRoot), accepted_, limits_);
   auto const& made = *session_->connection;
   outManagerSm_->socketOutSmIs(made.name())->socketIdIs(made.socketId());
 }

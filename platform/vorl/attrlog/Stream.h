@@ -6,6 +6,7 @@
 #include "Vorl/Dir.h"
 #include "Vorl/NboAttrLog/OutManagerSm.h"
 #include "vorl/attrlog/Connection.h"
+#include "vorl/attrlog/Message.h"
 #include "vorl/attrlog/Trees.h"
 
 namespace Vorl::NboAttrLog {
@@ -26,7 +27,7 @@ namespace Vorl::NboAttrLog {
 class Stream {
  public:
   /// Full names of the types that trees of the peer may have.
-  explicit Stream(std::vector<String8> const& accepted);
+  explicit Stream(std::vector<String8> const& accepted, Limits const& limits = {});
   ~Stream();
 
   /// Has the peer keep a copy of a tree, in a directory of that name or, without one, in its peer root. The
@@ -59,6 +60,7 @@ class Stream {
   struct Session;
 
   std::vector<String8> const accepted_;
+  Limits const limits_;
   Trees trees_;
   std::shared_ptr<Session> session_;
   Ptr<OutManagerSm> const outManagerSm_;
