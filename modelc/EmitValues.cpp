@@ -38,9 +38,7 @@ $Enum sequenceToValue(Vorl::Sequence& position, Vorl::Sequence const& end, $Enum
 std::ostream& operator<<(std::ostream& stream, $Enum const& value) { return stream << stringValue(value); }
 Vorl::NboAttrLog::Out& operator<<(Vorl::NboAttrLog::Out& out, $Enum const& value) { return out << S32(value); }
 Vorl::NboAttrLog::In& operator>>(Vorl::NboAttrLog::In& in, $Enum& value) {
-  S32 number = 0;
-  in >> number;
-  value = $Enum(number);
+  value = $Enum(enumeration$Id.next(in));
   return in;
 }
 

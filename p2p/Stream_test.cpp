@@ -11,6 +11,8 @@
 #include <cstdlib>
 #include <set>
 
+#include "MlagP2p/Stp/Config.h"
+#include "MlagP2p/Stp/PortConfig.h"
 #include "MlagP2p/Stp/StatusNotifiee.h"
 #include "MlagP2p/Stp/StpiPortStatus.h"
 #include "MlagP2p/Stp/StpiStatus.h"
@@ -19,6 +21,7 @@
 #include "MlagP2p/StpTxRx/TxRxMstPortStatusNotifiee.h"
 #include "Vorl/NboAttrLog/SocketOutSm.h"
 #include "p2p/Gardener.h"
+#include "vorl/Trace.h"
 #include "vorl/attrlog/MemoryLink.h"
 #include "vorl/attrlog/Message.h"
 #include "vorl/attrlog/SocketConnection.h"
@@ -453,6 +456,25 @@ TEST(Stream, treesAndDirectoriesTakeEachOthersPlace) {
     EXPECT_EQ(&there.peerRoot->entityPtr("trees")->fwkType(), &tree->fwkType());
     change([&] { here.stream.withdraw("trees"); });
   }
+}
+
+TEST(Stream, tellsOnceOfValuesThatOnlyThePeerKnows) {
+  std::vector<String8> told;
+  TraceHandle::targetIs([&](auto const&, int, String8 const& text) { told.push_back(text); });
+  Side here, there;
+  auto const config = MlagP2p::Stp::configFactory("config");
+  auto const port = config->portConfigIs("Ethernet1");
+  here.publish(config);
+  join(MemoryLink(), here, there);
+  for (int const number : {9, 1, 10}) {
+    port->spanTreeLoggingIs(MlagP2p::Interface::IntfLoggingMode(number));
+    runAll(here, there);
+    EXPECT_EQ(there.mounted(), here.published());
+  }
+  TraceHandle::targetIs({});
+  EXPECT_EQ(there.stream.unknownEnums(), 2);
+  EXPECT_EQ(told, std::vector<String8>{
+                      "only the peer knows some value of MlagP2p::Stp::PortConfig::spanTreeLogging"});
 }
 
 TEST(Stream, newEntitiesArriveHoweverManyThereWere) {

@@ -1,5 +1,7 @@
 #include "vorl/Enumeration.h"
 
+#include <algorithm>
+
 namespace Vorl {
 
 S32 Enumeration::value(U32 number) const {
@@ -21,6 +23,13 @@ String8 Enumeration::name(S32 value) const {
     if (constant.value == value) return constant.name;
   }
   return format("%s(%d)", shown, value);
+}
+
+S32 Enumeration::next(NboAttrLog::In& in) const {
+  S32 value = 0;
+  in >> value;
+  if (std::ranges::find(constants, value, &Constant::value) == constants.end()) in.unknownEnumsInc();
+  return value;
 }
 
 }  // namespace Vorl

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "vorl/Type.h"
+#include "vorl/attrlog/Wire.h"
 
 namespace Vorl {
 
@@ -14,6 +15,8 @@ struct Enumeration {
   S32 value(U32 number) const;
   S32 value(String8 const& name) const;
   String8 name(S32 value) const;
+  /// Reads a value from the stream, also one that only the peer knows: that is counted there.
+  S32 next(NboAttrLog::In& in) const;
 };
 
 }  // namespace Vorl

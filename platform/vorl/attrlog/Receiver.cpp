@@ -77,9 +77,12 @@ void Receiver::handle(Frame const& frame) {
     U32 const number = header.isCreation() ? takeNumber(payload) : 0;
     header.entity ? handleEntity(header, payload, number) : handleTree(header, payload, number);
   } catch (std::exception const& exception) {
-    auto const reason = printable(std::string_view(exception.what()).substr(0, nameLimit));
-    if (reasons_.size() < reasonLimit && reasons_.insert(reason).second) trace(0, "skipped: ", reason);
+    tell("skipped: " + printable(std::string_view(exception.what()).substr(0, nameLimit)));
   }
+}
+
+void Receiver::tell(String8 const& text) {
+  if (told_.size() < toldLimit && told_.insert(text).second) trace(0, text);
 }
 
 // Trees
@@ -185,6 +188,9 @@ void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const
     return takePiece(owner, attribute, header.entity, payload);
   In in(payload);
   attribute.carrier->set(owner, in);
+  if (!in.unknownEnums()) return;
+  unknownEnums_ += in.unknownEnums();
+  tell(String8("only the peer knows some value of ") + owner.fwkType().qualifiedName + "::" + attribute.name);
 }
 
 void Receiver::create(PtrInterface& owner, Attribute const& attribute, std::string_view payload, U32 number) {

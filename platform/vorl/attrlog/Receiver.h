@@ -17,7 +17,7 @@ namespace Vorl::NboAttrLog {
 /// does not fit is skipped, and each reason traced once. Nothing but the copies is ever changed.
 class Receiver {
  public:
-  static constexpr std::size_t treeLimit = 256, nameLimit = 255, reasonLimit = 100;
+  static constexpr std::size_t treeLimit = 256, nameLimit = 255, toldLimit = 100;
 
   /// Copies that the root holds from a former connection are brought up to date. The peer may announce trees
   /// of the types named, and have that many entities at a time.
@@ -30,6 +30,8 @@ class Receiver {
   void stop() { isStopped_ = true; }
   /// Whether all that the peer had published when it connected has arrived.
   bool isComplete() const { return isComplete_; }
+  /// How many enumerators arrived that only the peer knows. They are taken as they are.
+  U32 unknownEnums() const { return unknownEnums_; }
 
  private:
   static constexpr U32 pageSize = 256, gapLimit = 64;
@@ -47,6 +49,8 @@ class Receiver {
   };
 
   void handle(Frame const& frame);
+  /// Traces what may happen with every message, but only once.
+  void tell(String8 const& text);
 
   void handleTree(Header const& header, std::string_view payload, U32 number);
   void mount(std::string_view payload, U32 number);
@@ -84,7 +88,8 @@ class Receiver {
   Text text_ = {};
 
   std::string bytes_;          ///< of a frame that has not arrived whole
-  std::set<String8> reasons_;  ///< for which messages were skipped
+  std::set<String8> told_;
+  U32 unknownEnums_ = 0;
   bool isComplete_ = false;
   bool isStopped_ = false;
 };

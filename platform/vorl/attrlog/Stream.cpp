@@ -64,6 +64,8 @@ S32 Stream::socketId() const { return session_ ? session_->connection->socketId(
 
 bool Stream::isMounted() const { return session_ && session_->receiver.isComplete(); }
 
+U32 Stream::unknownEnums() const { return session_ ? session_->receiver.unknownEnums() : 0; }
+
 bool Stream::wantsToWrite() const { return session_ && !session_->sender.isDone(); }
 
 void Stream::run() {

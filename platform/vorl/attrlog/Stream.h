@@ -47,6 +47,8 @@ class Stream {
   S32 socketId() const;
   /// Whether the peer's trees have arrived whole since the connection began.
   bool isMounted() const;
+  /// How many enumerators the peer has sent since then that only it knows.
+  U32 unknownEnums() const;
 
   /// Takes in what has arrived and writes what waits. To be called whenever the connection can be read, or
   /// written while the stream wants that, and after other work. Changes cross from turn to turn.

@@ -42,10 +42,15 @@ class In {
   }
   std::size_t size() const { return rest_.size(); }
 
+  /// How many enumerators were read that only the peer knows.
+  U32 unknownEnums() const { return unknownEnums_; }
+  void unknownEnumsInc() { ++unknownEnums_; }
+
  private:
   [[noreturn]] void refuse(std::size_t size) const;
 
   std::string_view rest_;
+  U32 unknownEnums_ = 0;
 };
 
 template <class T>
