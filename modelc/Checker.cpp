@@ -200,15 +200,21 @@ bool isWatched(Path const& path, Scope const& scope) {
          (first != body.end() && (isInput(first->attribute) || first->attribute.held.isRef));
 }
 
+/// Copies reach no further than into an object that has a name where they stand.
+void needNear(Path const& path, std::size_t names) {
+  if (path.names.size() > names) fail(path.place, "a shorter path", quoted(joined(path.names, ".")));
+}
+
 /// Finds the attribute that a copy writes.
 void aim(Reaction::Copy& copy, Reaction const& reaction, Scope const& scope) {
   auto& path = copy.destination;
   auto const* object = follow(path, scope);
-  copy.objectSteps = static_cast<int>(path.names.size()) - (object ? 0 : 1);
+  needNear(path, object ? 1 : 2);
+  copy.isToObject = object || path.names.size() == 2;
   copy.target = object ? &attribute(*object, reaction.name, reaction.place) : path.steps.back();
-  if (copy.objectSteps > 0) {
-    auto const* holder = path.steps[copy.objectSteps - 1];  // null is the entry served
-    auto const found = quoted(path.names[copy.objectSteps - 1]) + ", which is only read";
+  if (copy.isToObject) {
+    auto const* holder = path.steps.front();  // null is the entry served
+    auto const found = quoted(path.names.front()) + ", which is only read";
     if (!holder || isOnlyRead(holder->attribute)) fail(path.place, "something to write", found);
   }
   auto const& [role, held] = std::tie(copy.target->attribute.role, copy.target->attribute.held);
@@ -220,7 +226,10 @@ void aim(Reaction::Copy& copy, Reaction const& reaction, Scope const& scope) {
 void checkCopy(Reaction& reaction, Scope const& scope) {
   if (!reaction.attribute) fail(reaction.place, "an attribute to copy", quoted(reaction.name));
   auto& copy = *reaction.copy;
-  for (auto& argument : copy.arguments) follow(argument, scope);
+  for (auto& argument : copy.arguments) {
+    follow(argument, scope);
+    needNear(argument, 2);
+  }
   aim(copy, reaction, scope);
   auto const& from = reaction.attribute->attribute.held;
   auto const& to = copy.target->attribute.held;

@@ -113,6 +113,9 @@ TEST(Checker, reportsWhatDoesNotFit) {
        {"expected a value or 'via', found 'Port[U8]'"}},
       {"machine M of port : Port { speed => ^out.speed.x write out : Port }",
        {"expected an entity or machine before '.x', found 'speed'"}},
+      {"machine M of port : Port { speed => ^out.port.speed write out : Ports } entity Ports { port : ref "
+       "Port }",
+       {"expected a shorter path, found 'out.port.speed'"}},
       {"machine M of port : Port { ^start => out write out : Port }",
        {"expected an attribute to copy, found 'start'"}},
       // What attributes hold
@@ -227,7 +230,7 @@ TEST_F(CheckedModel, findsNamesInTheNearestBody) {
       each outer of top.port {
         dest : ref Port
         each inner of outer.port {
-          speed => out.lag
+          speed => out
           speed => dest.speed via f(top.speed, inner.speed)
           port -> handle
         }
@@ -247,11 +250,11 @@ TEST_F(CheckedModel, findsNamesInTheNearestBody) {
 
   auto const& toObject = *inner.body[0].reaction.copy;
   EXPECT_EQ(toObject.destination.outwards, 2);
-  EXPECT_EQ(toObject.objectSteps, 2);
+  EXPECT_TRUE(toObject.isToObject);
   EXPECT_EQ(toObject.target, &speed);
   auto const& toAttribute = *inner.body[1].reaction.copy;
   EXPECT_EQ(toAttribute.destination.outwards, 1);
-  EXPECT_EQ(toAttribute.objectSteps, 1);
+  EXPECT_TRUE(toAttribute.isToObject);
   EXPECT_EQ(toAttribute.target, &speed);
   EXPECT_TRUE(toAttribute.arguments[0].fromEntry);
   EXPECT_EQ(toAttribute.arguments[0].outwards, 2);

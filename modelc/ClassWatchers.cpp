@@ -287,19 +287,11 @@ std::pair<std::string, std::string> ClassWriter::hookOf(Watch const& watch, Memb
 
 // Copies
 
-/// The way to an object: each step behind the first is taken only if there is one.
-std::string ClassWriter::wayTo(Watch const& watch, Path const& path, int steps,
-                               std::string& preparation) const {
+/// The way to the first member of a path, "owner()->protoStatus()", or without a call to where that stands.
+std::string ClassWriter::wayTo(Watch const& watch, Path const& path, bool isCalled) const {
   auto way = watch.holder.empty() ? "this->" : watch.holder;
   for (int out = 0; out < path.outwards; ++out) way += "owner()->";
-  for (int step = 0; step < steps; ++step) {
-    way += (path.fromEntry && step == 0 ? std::string("notifier") : path.names[step]) + "()";
-    if (step + 1 == steps) break;
-    auto const name = "step" + std::to_string(step);
-    preparation += "  auto const " + name + " = " + way + ";\n  if (!" + name + ") return;\n";
-    way = name + "->";
-  }
-  return way;
+  return isCalled ? way + (path.fromEntry ? "notifier" : path.names.front()) + "()" : way;
 }
 
 std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reaction) {
@@ -310,11 +302,10 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
   auto const function = copyName(reaction);
   auto const target = copy.target->name;
 
-  std::string preparation;
-  auto way = wayTo(watch, copy.destination, copy.objectSteps, preparation);
-  auto text = preparation;
-  if (copy.objectSteps > 0) {
-    text += "  auto const to = " + way + ";\n  if (!to) return;\n";
+  std::string text;
+  auto way = wayTo(watch, copy.destination, copy.isToObject);
+  if (copy.isToObject) {
+    text = "  auto const to = " + way + ";\n  if (!to) return;\n";
     way = "to->";
   }
   auto const source = "Vorl::watched(*this)." + attribute.name + "()";
@@ -351,14 +342,10 @@ std::string ClassWriter::copyMembers(Watch const& watch, Reaction const& reactio
   if (!copy.via.empty()) {
     value = copy.via + "(" + source;
     for (auto const& argument : copy.arguments) {
-      std::string none;
-      int const last = static_cast<int>(argument.names.size()) - 1;
-      if (last == 0) {
-        value += ", " + wayTo(watch, argument, 1, none);
-      } else {
-        value +=
-            ", Vorl::reading(" + wayTo(watch, argument, last, none) + ")->" + argument.names[last] + "()";
-      }
+      auto const first = wayTo(watch, argument, true);
+      value += ", " + (argument.names.size() == 1
+                           ? first
+                           : "Vorl::reading(" + first + ")->" + argument.names.back() + "()");
     }
     value += ")";
   }

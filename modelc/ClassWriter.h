@@ -111,7 +111,7 @@ class ClassWriter {
   std::string statements(Watch const& watch, Reaction const& reaction, std::string const& key,
                          std::set<std::string>* done) const;
   std::string definition(std::string const& path, std::string const& function, std::string const& text) const;
-  std::string wayTo(Watch const& watch, Path const& path, int steps, std::string& preparation) const;
+  std::string wayTo(Watch const& watch, Path const& path, bool isCalled) const;
   std::string copyName(Reaction const& reaction) const;
   std::string copyMembers(Watch const& watch, Reaction const& reaction);
   std::string copiesTo(Member const& reference) const;

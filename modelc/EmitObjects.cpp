@@ -33,7 +33,7 @@ void ClassWriter::forward(Definition const& type) {
 }
 
 Member const* ClassWriter::ownReference(Reaction const& reaction) {
-  if (!reaction.copy || reaction.copy->objectSteps == 0 || reaction.copy->destination.outwards)
+  if (!reaction.copy || !reaction.copy->isToObject || reaction.copy->destination.outwards)
     return nullptr;
   auto const* const first = reaction.copy->destination.steps.front();
   return first && first->attribute.held.isRef ? first : nullptr;

@@ -127,7 +127,6 @@ EnumerationText enumerationText(Enumeration const& enumeration) {
   auto const scope = enumeration.owner ? enumeration.owner->name + "::" : "";
   Words const words = {{"Name", enumeration.name},
                        {"Enum", nested},
-                       {"Enum", nested},
                        {"Id", identifier},
                        {"Scope", scope},
                        {"constants", constants},

@@ -94,7 +94,7 @@ struct Reaction {
     // Set by the checker.
     /// The attribute written: the one at the path's end, or the one there that is named like the source.
     Member const* target = nullptr;
-    int objectSteps = 0;  ///< how many steps of the path lead to the object that has the target
+    bool isToObject = false;  ///< the path's first name is that of the object that has the target
   };
   std::optional<Copy> copy;  ///< of "=>"
 
