@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <limits>
+#include <set>
 
 #include "Mlag/Agent/ConfigStatusReactor.h"
 #include "Mlag/Config.h"
@@ -107,7 +108,7 @@ struct StpTxRxPair : testing::Test {
     for (int const at : {0, 1}) {
       auto const& mlag = at ? second : first;
       auto const former = own.config->intfConfig(lags[at]);
-      if (peer.protoStatus->mlagToRemoteIntf(former) == lags[at]) {
+      if (former != mlag && peer.protoStatus->mlagToRemoteIntf(former) == lags[at]) {
         peer.protoStatus->mlagToRemoteIntfDel(former);
       }
       own.mlagIs(lags[at], mlag);
@@ -128,7 +129,7 @@ TEST_F(StpTxRxPair, everyPortKeepsItsBpdus) {
   struct {
     char const* what;
     String8 primary[2], secondary[2];
-    String8 heardAt[2];  ///< what the primary calls the ports of the secondary
+    String8 heardAt[2];  ///< what the primary calls the ports of the secondary, if that is settled
   } const cases[] = {
       {"nothing is shared", {}, {}, {"PeerPort-Channel1", "PeerPort-Channel2"}},
       {"an MLAG id that the peer lacks", {}, {"10"}, {"PeerPort-Channel1", "PeerPort-Channel2"}},
@@ -139,11 +140,15 @@ TEST_F(StpTxRxPair, everyPortKeepsItsBpdus) {
       {"so does the primary", {"10", "20"}, {"10", "20"}, {"Port-Channel1", "Port-Channel2"}},
       {"one moves", {"10", "20"}, {"", "10"}, {"PeerPort-Channel1", "Port-Channel1"}},
       {"it is taken away", {"10", "20"}, {}, {"PeerPort-Channel1", "PeerPort-Channel2"}},
+      {"one is shared", {"10"}, {"10"}, {"Port-Channel1", "PeerPort-Channel2"}},
+      {"another port-channel has it for a while", {"10"}, {"10", "10"}, {}},
+      {"and gives it back", {"10"}, {"10"}, {"Port-Channel1", "PeerPort-Channel2"}},
   };
   for (auto const& [what, primarys, secondarys, heardAt] : cases) {
     SCOPED_TRACE(what);
     mlagsAre(secondary, primary, secondarys[0], secondarys[1]);
     mlagsAre(primary, secondary, primarys[0], primarys[1]);
+    if (heardAt[0].empty()) continue;
     U32 counts[2] = {};
     for (bool const isFirst : {true, false}) {
       ++number;
@@ -197,6 +202,36 @@ TEST_F(StpTxRxPair, aPortMadeAnewGetsRelaysOfItsOwn) {
   meet();
   auto const input = primary.input->txRxMstStatus(set)->txRxMstPortStatus(toPeerName(lags[0]));
   EXPECT_TRUE(input->rxInfo(vlan));
+}
+
+/// A former relay may have had another role, or another name for a port.
+TEST(StpTxRxStatusOutSyncer, startsWithoutWhatNobodyRelays) {
+  auto const map = mlagStatusFactory("map");
+  map->mlagStateIs(lags[0], {MlagState::ConfigState::both, "10", {}});
+  map->mlagToLocalIs("10", lags[0]);
+  auto const source = StpTxRx::statusFactory("source");
+  auto const ports = source->txRxMstStatusIs(set);
+  for (auto const& name : {lags[0], lags[1], toPeerName(lags[1])}) ports->txRxMstPortStatusIs(name);
+  struct {
+    Mlag::MlagState role;
+    std::set<String8> names;
+  } const cases[] = {{Mlag::MlagState::primary, {"Mlag10", toPeerName(lags[1])}},
+                     {Mlag::MlagState::secondary, {"Mlag10", lags[1]}},
+                     {Mlag::MlagState::v2, {}}};
+  for (auto const& [role, names] : cases) {
+    auto const status = Mlag::statusFactory("status");
+    status->mlagStateIs(role);
+    auto const dest = MlagP2p::StpTxRx::statusFactory("dest");
+    auto const published = dest->txRxMstStatusIs(set);
+    for (auto const& name : {lags[0], lags[1], toPeerName(lags[1]), String8("Mlag10"), String8("Mlag20")}) {
+      published->txRxMstPortStatusIs(name);
+    }
+    auto const syncer = stpTxRxStatusOutSyncerFactory(
+        {.source = source, .mlagStatus = status, .mlagAgentStatus = map, .dest = dest});
+    std::set<String8> found;
+    for (auto const& port : published->txRxMstPortStatusIterator()) found.insert(port.key);
+    EXPECT_EQ(found, names) << role;
+  }
 }
 
 TEST_F(StpTxRxPair, countersAreFreshWhenTheOtherOperatorAsks) {

@@ -23,7 +23,7 @@ void StpTxRxStatusOutSyncer::handleInitialized() {
   initializedIs(true);
   if (!source() || !dest()) return;
   for (auto const& [name, published] : dest()->txRxMstStatusIterator()) {
-    auto const mst = source()->txRxMstStatus(name);
+    auto const mst = vorlTxRxMstStatus(name);
     if (!mst) {
       Trace::MlagAgentStpTxRx(7, "Deleting stale TxRxMstStatus ", name);
       dest()->txRxMstStatusDel(name);
@@ -32,7 +32,8 @@ void StpTxRxStatusOutSyncer::handleInitialized() {
     for (auto const& [port, status] : published->txRxMstPortStatusIterator()) {
       IntfId const intfId =
           isMlagName(port) ? mlagAgentStatus()->mlagToLocal(fromMlagName(port)) : IntfId(port);
-      if (intfId && mst->txRxMstPortStatus(intfId)) continue;
+      auto const relay = mst->portStatusSyncer(intfId);
+      if (relay && relay->dest() == status) continue;
       Trace::MlagAgentStpTxRx(7, "Deleting stale TxRxMstPortStatus ", port);
       published->txRxMstPortStatusDel(port);
     }
@@ -116,13 +117,14 @@ void MstStatus::handleMlagIntfState(IntfId const& intfId) {
     localIntfToMlagDel(intfId);
   }
   handleTxRxMstPortStatus(intfId);
-  if (former.empty()) return;
-  // While an MLAG id moves, two port-channels may have published into one record, which is gone now.
-  for (auto const& [other, mlagName] : localIntfToMlagIterator()) {
-    if (mlagName != former || other == intfId) continue;
-    withdraw(other);
-    handleTxRxMstPortStatus(other);
-  }
+  if (!former.empty()) handleMlagToLocal(fromMlagName(former));
+}
+
+/// While an MLAG id moves, two port-channels may publish into one record. When that goes with one of them,
+/// the other one gets a new record.
+void MstStatus::handleMlagToLocal(String8 const& mlag) {
+  traceHandler<StpTxRxStatusOutSyncer>("VorlTxRxMstStatusSm::handleMlagToLocal(Vorl::String)", " for ", mlag);
+  if (IntfId const intfId = mlagAgentStatus()->mlagToLocal(mlag)) handleTxRxMstPortStatus(intfId);
 }
 
 void MstStatus::handleMlagState() {
