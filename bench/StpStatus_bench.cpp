@@ -6,12 +6,14 @@
 
 #include "bench/Turns.h"
 #include "stp/StpStatus.model.h"
+#include "stptxrx/StpTxRx.model.h"
 
 namespace {
 
 using namespace Mlag::Agent;
 using Vorl::Name;
 using Vorl::Ptr;
+using Vorl::String8;
 
 constexpr int ports = 1000;
 
@@ -158,5 +160,70 @@ BENCHMARK_CAPTURE(
     ->Arg(8)
     ->Arg(64)
     ->Unit(benchmark::kMillisecond);
+
+/// Port-channels get MLAG ids one after the other, and lose them again, while syncers follow: what one takes
+/// must not grow with their number.
+template <class Start>
+void mlagIds(benchmark::State& state, Start const& start) {
+  auto const map = mlagStatusFactory("map");
+  auto const syncer = start(map);
+  auto const forEach = [&](auto const& call) {
+    for (int number = 1; number <= state.range(0); ++number) {
+      String8 const mlag = std::to_string(number);
+      call(mlag, Obrit::IntfId("Port-Channel" + mlag));
+    }
+  };
+  for (auto _ : state) {
+    forEach([&](String8 const& mlag, Obrit::IntfId intfId) {
+      map->mlagStateIs(intfId, {MlagState::ConfigState::both, mlag, intfId});
+      map->mlagToLocalIs(mlag, intfId);
+    });
+    forEach([&](String8 const& mlag, Obrit::IntfId intfId) {
+      map->mlagStateDel(intfId);
+      map->mlagToLocalDel(mlag);
+    });
+  }
+  state.counters["each"] = each(state.range(0));
+}
+
+Ptr<Mlag::Status> primary() {
+  auto const status = Mlag::statusFactory("status");
+  status->mlagStateIs(Mlag::MlagState::primary);
+  return status;
+}
+
+#define MLAG_IDS(NAME, ...) \
+  BENCHMARK_CAPTURE(mlagIds, NAME, __VA_ARGS__)->Arg(1000)->Arg(16000)->Unit(benchmark::kMillisecond)
+MLAG_IDS(ofNobody, [](Ptr<MlagStatus> const& map) { return map; });
+MLAG_IDS(ofStatusOut, [](Ptr<MlagStatus> const& map) {
+  return stpOutStatusSyncerFactory({.source = Stp::statusFactory("source"),
+                                    .mlagStatus = map,
+                                    .protoStatus = Mlag::protoStatusFactory("protoStatus"),
+                                    .dest = MlagP2p::Stp::statusFactory("dest")});
+});
+MLAG_IDS(ofStatusIn, [](Ptr<MlagStatus> const& map) {
+  return stpInStatusSyncerFactory({.source = MlagP2p::Stp::statusFactory("source"),
+                                   .stpConfig = Stp::configFactory("config"),
+                                   .mlagStatus = map,
+                                   .protoStatus = Mlag::protoStatusFactory("protoStatus"),
+                                   .dest = Stp::statusFactory("dest")});
+});
+MLAG_IDS(ofBpdusOut, [](Ptr<MlagStatus> const& map) {
+  auto const source = StpTxRx::statusFactory("source");
+  source->txRxMstStatusIs("Mst");
+  return stpTxRxStatusOutSyncerFactory({.source = source,
+                                        .mlagStatus = primary(),
+                                        .mlagAgentStatus = map,
+                                        .dest = MlagP2p::StpTxRx::statusFactory("dest")});
+});
+MLAG_IDS(ofBpdusIn, [](Ptr<MlagStatus> const& map) {
+  auto const source = MlagP2p::StpTxRx::statusFactory("source");
+  source->txRxMstStatusIs("Mst");
+  return stpTxRxStatusInSyncerFactory({.source = source,
+                                       .mlagStatus = primary(),
+                                       .mlagAgentStatus = map,
+                                       .dest = StpTxRx::statusFactory("dest")});
+});
+#undef MLAG_IDS
 
 }  // namespace

@@ -51,6 +51,13 @@ void withdrawPort(MstiPortStatus& port) {
   withdraw(port);
 }
 
+/// Takes away what the peer doesn't want of a port any more.
+void reviewVlanMembershipDesired(StpInStatusSyncer& syncer, IntfId intfId) {
+  if (syncer.dest() && !syncer.isVlanMembershipDesired(intfId)) {
+    syncer.dest()->vlanMembershipDesiredDel(intfId);
+  }
+}
+
 }  // namespace
 
 void StpInStatusSyncer::handleInitialized() {
@@ -59,7 +66,9 @@ void StpInStatusSyncer::handleInitialized() {
     auto const key = [&](Name const& port) { return kovraToP2pPortName(port); };
     auto const isConfigured = [&](Name const& set, Name const& tree) {
       return [=, config = stpConfig()->stpiConfig(set)->mstiConfig(tree)](Name const& port) {
-        return config && (tree == cist || isAt(config->mstiPortConfigIterator(port), port));
+        if (!config || tree == cist) return bool(config);
+        auto const at = config->mstiPortConfigIterator(port);
+        return isAt(at, port) && !at.value()->enabledNonce();
       };
     };
     removeLeftovers(*dest(), *source(), key, isConfigured);
@@ -91,7 +100,8 @@ void StpInStatusSyncer::handleStable() {
   dest()->stableIs(isStable && waiting == 0);
 }
 
-/// An offset of 0 is one that nobody has told yet.
+/// Not as fromPeerTime, on purpose: the offset itself decides, 0 being one that nobody has told yet, and the
+/// time is a second later.
 void StpInStatusSyncer::handleCounterUpdateTime() {
   Trace::MlagAgentStp(8, "void Mlag::Agent::StpInStatusSyncer::handleCounterUpdateTime()");
   if (!source() || !dest()) return;
@@ -117,7 +127,10 @@ IntfId StpInStatusSyncer::kovraPortName(Name const& key) {
     Trace::MlagAgentStp(8, "No kovraName found");
     return {};
   }
-  if (isShared) Trace::MlagAgentStp(8, key, " is local intf ", port);
+  if (isShared) {
+    Trace::MlagAgentStp(8, key, " is local intf ", port);
+    mlagToLocalIs(fromMlagName(key), port);
+  }
   kovraToP2pPortNameIs(port.stringValue(), key);
   return port;
 }
@@ -128,12 +141,14 @@ void StpInStatusSyncer::handleMlagState(IntfId const& intfId) {
   bool const isShared = state.state() == MlagState::ConfigState::both;
   writePort(*this, kovraToP2pPortName(intfId.stringValue()));
   writePort(*this, isShared ? toMlagName(state.mlag()) : nameAtPeer(intfId).stringValue());
-  if (!isVlanMembershipDesired(intfId) && dest()) dest()->vlanMembershipDesiredDel(intfId);
+  reviewVlanMembershipDesired(*this, intfId);
 }
 
 void StpInStatusSyncer::handleMlagToLocal(String8 const& mlag) {
   Trace::MlagAgentStp(8, "StpInStatusSyncer::handleMlagToLocal ", mlag);
+  IntfId const former = mlagToLocal(mlag);
   writePort(*this, toMlagName(mlag));
+  reviewVlanMembershipDesired(*this, former);
 }
 
 void StpInStatusSyncer::handleVlanMembershipDesired() {
@@ -141,7 +156,7 @@ void StpInStatusSyncer::handleVlanMembershipDesired() {
   if (!source() || !dest()) return;
   for (auto const& port : source()->vlanMembershipDesiredIterator()) handleVlanMembershipDesired(port.key);
   for (auto const& port : dest()->vlanMembershipDesiredIterator()) {
-    if (!isVlanMembershipDesired(port.key)) dest()->vlanMembershipDesiredDel(port.key);
+    reviewVlanMembershipDesired(*this, port.key);
   }
 }
 

@@ -17,9 +17,12 @@ String8 p2pPortName(StpOutStatusSyncer& syncer, Name const& port) {
   IntfId const intfId(port);
   auto const state = syncer.mlagStatus()->mlagState(intfId);
   if (state.state() != MlagState::ConfigState::both) return port;
-  if (!isMlagOf(syncer.mlagStatus(), state.mlag(), intfId)) return "";
+  auto const published = syncer.localToMlagIs();
+  IntfId const holder = published->mlagToLocal(state.mlag());
+  if (!isMlagOf(syncer.mlagStatus(), state.mlag(), intfId) || (holder && holder != intfId)) return "";
   Trace::MlagAgentStp(8, port, " is mlag ", state.mlag());
-  syncer.localToMlagIs()->localToMlagIs(intfId, state.mlag());
+  published->localToMlagIs(intfId, state.mlag());
+  published->mlagToLocalIs(state.mlag(), intfId);
   return toMlagName(state.mlag());
 }
 
@@ -27,6 +30,7 @@ void withdrawPort(StpOutStatusSyncer& syncer, IntfId intfId) {
   Name const port = intfId.stringValue();
   forEachPort(syncer, port, [](auto& watcher) { watcher.handleDel(); });
   String8 const mlag = syncer.localToMlagIs()->localToMlagDel(intfId);
+  syncer.localToMlagIs()->mlagToLocalDel(mlag);
   if (!mlag.empty()) Trace::MlagAgentStp(8, port, " is mlag ", mlag);
   if (syncer.dest()) syncer.dest()->vlanMembershipDesiredDel(mlag.empty() ? port : toMlagName(mlag));
 }
@@ -79,9 +83,8 @@ void StpOutStatusSyncer::handleMlagToLocal(String8 const& mlag) {
   Trace::MlagAgentStp(8, "StpOutStatusSyncer::handleMlagToLocal ", mlag);
   IntfId const intfId = mlagStatus()->mlagToLocal(mlag);
   if (!intfId) return;
-  for (auto const& [other, published] : localToMlagIs()->localToMlagIterator()) {
-    if (published == mlag && other != intfId) withdrawPort(*this, other);
-  }
+  IntfId const former = localToMlagIs()->mlagToLocal(mlag);
+  if (former && former != intfId) withdrawPort(*this, former);
   writePort(*this, intfId.stringValue());
 }
 
@@ -92,6 +95,8 @@ void StpiStatus::handleInitialized() {
 void MstiStatus::handleInitialized() {
   auto const set = placeOf(*this);
   if (!set) return;
+  // Another source may have another tree under that name.
+  if (dest() && dest()->instanceId() != notifier()->instanceId()) handleDel();
   destIs(set->mstiStatusIs(name(), notifier()->instanceId()));
   handleRootPort();
 }

@@ -309,6 +309,7 @@ TEST(StpStatusPair, aPortWaitsForItsConfiguration) {
   auto const config = switch_.stpConfig;
   auto const another = ::Stp::configFactory("another");
   auto const treeOf = [](auto const& config) { return config->stpiConfigIs("A")->mstiConfigIs("1"); };
+  auto const portConfig = [&] { return treeOf(config)->mstiPortConfig("Ethernet1"); };
   struct {
     std::function<void()> change;
     bool isInCist, isInTree, isStable;
@@ -318,13 +319,17 @@ TEST(StpStatusPair, aPortWaitsForItsConfiguration) {
       {[&] { set->mstiStatusIs("1", 1)->mstiPortStatusIs("PeerEthernet1"); }, false, false, false},
       {[&] { config->stpiConfigIs("A")->stpiPortConfigIs("Ethernet1"); }, true, false, false},
       {[&] { treeOf(config)->mstiPortConfigIs("Ethernet1"); }, true, true, false},
-      {[&] { treeOf(config)->mstiPortConfig("Ethernet1")->enabledIs(true); }, true, true, true},
+      {[&] { portConfig()->enabledIs(true); }, true, true, true},
+      {[&] { portConfig()->enabledNonceIs(1), portConfig()->enabledIs(false); }, true, false, false},
+      {[&] { portConfig()->enabledNonceIs(0), portConfig()->enabledIs(true); }, true, true, true},
       {[&] { treeOf(another), switch_.syncer->stpConfigIs(another); }, true, false, false},
       {[&] { treeOf(another)->mstiPortConfigIs("Ethernet1")->enabledIs(true); }, true, true, true},
       {[&] { switch_.syncer->stpConfigIs(config); }, true, true, true},
-      {[&] { treeOf(config)->mstiPortConfig("Ethernet1")->enabledIs(false); }, true, true, false},
+      {[&] { portConfig()->enabledIs(false); }, true, true, false},
       {[&] { treeOf(config)->mstiPortConfigDel("Ethernet1"); }, true, false, true},
       {[&] { switch_.start(); }, false, false, false},
+      {[&] { treeOf(config)->mstiPortConfigIs("Ethernet1"); }, false, true, false},
+      {[&] { portConfig()->enabledNonceIs(1), switch_.start(); }, false, false, false},
       {[&] { switch_.mounted->stpiStatusDel("A"); }, false, false, true},
       {[&] { switch_.mounted->stableIs(false); }, false, false, false},
   };
@@ -351,6 +356,35 @@ TEST(StpStatusPair, aPortThatIsGoneHoldsNothingUp) {
   EXPECT_FALSE(switch_.status->stable());
   switch_.mounted->stpiStatusDel("A");
   EXPECT_TRUE(switch_.status->stable());
+}
+
+/// Two port-channels may have one MLAG id for a while: it is the later one's.
+TEST(StpStatusPair, whatThePeerWantsOfAPortChannelFollowsItsMlagId) {
+  Secondary switch_;
+  switch_.mounted->vlanMembershipDesiredIs("Mlag10", true);
+  switch_.protoStatus->mlagToRemoteIntfIs("10", IntfId("Port-Channel9"));
+  for (IntfId const lag : {IntfId("Port-Channel1"), IntfId("Port-Channel2")}) {
+    switch_.config->intfConfigIs(lag, "10");
+    EXPECT_TRUE(switch_.status->vlanMembershipDesired(lag));
+    EXPECT_EQ(switch_.status->vlanMembershipDesireds(), 1);
+  }
+}
+
+TEST(StpStatusPair, anotherSourceReplacesTheTreesOfTheFormerOne) {
+  auto const fill = [](auto const& status, U16 instanceId) {
+    auto const tree = status->stpiStatusIs("A")->mstiStatusIs("1", instanceId);
+    tree->rootPortIs(tree->mstiPortStatusIs("Ethernet1"));
+  };
+  Primary out, anotherOut;
+  fill(out.status, 1), fill(anotherOut.status, 2);
+  out.syncer->sourceIs(anotherOut.status);
+  EXPECT_EQ(contentsOf(out.published), contentsOf(anotherOut.published));
+
+  Secondary in, anotherIn;
+  for (auto* const side : {&in, &anotherIn}) side->configure("A", "1", "PeerEthernet1", true);
+  fill(in.mounted, 1), fill(anotherIn.mounted, 2);
+  in.syncer->sourceIs(anotherIn.mounted);
+  EXPECT_EQ(actual(in), actual(anotherIn));
 }
 
 /// Whoever follows the ports never sees one under two names.
