@@ -28,11 +28,21 @@ COLLECTION(MstiConfig, mstiConfig);
 COLLECTION(MstiPortConfig, mstiPortConfig);
 #undef COLLECTION
 
-/// Whether a syncer publishes, or takes over what the peer published.
+/// Whether a syncer publishes, or takes over what the peer published: each has a line here.
 template <class Syncer>
-constexpr bool isOut = requires(Syncer const& syncer) {
-  syncer.filteredIntf();
-};
+extern bool const isOut;
+template <>
+constexpr bool isOut<StpOutConfigSyncer> = true;
+template <>
+constexpr bool isOut<StpiConfigSyncer> = true;
+template <>
+constexpr bool isOut<MstiConfigSyncer> = true;
+template <>
+constexpr bool isOut<StpInConfigSyncer> = false;
+template <>
+constexpr bool isOut<StpiConfigSyncerIn> = false;
+template <>
+constexpr bool isOut<MstiConfigSyncerIn> = false;
 
 template <class Collection, class Syncer>
 void makeSyncer(Syncer& parent, Name const& name, auto const& source, auto const& dest) {
@@ -139,6 +149,7 @@ void StpInConfigSyncer::handleInitialized() {
   handleCounterUpdateRequestTime();
 }
 
+/// Not as fromPeerTime, on purpose: without a valid offset the request counts as made now.
 void StpInConfigSyncer::handleCounterUpdateRequestTime() {
   Trace::MlagAgentStp(8, "void Mlag::Agent::StpInConfigSyncer::handleCounterUpdateRequestTime()");
   if (!dest()) return;

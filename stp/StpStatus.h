@@ -12,7 +12,8 @@
 
 namespace Mlag {
 
-/// A time of the peer's clock, by this switch's clock as soon as the offset is known.
+/// A time of the peer's clock, by this switch's clock as soon as the offset is valid, else as it is. Those of
+/// counters, and of requests for them, have rules of their own, on purpose.
 constexpr Vorl::Seconds fromPeerTime(Vorl::Seconds time, bool isOffsetValid, Vorl::Seconds offset) {
   return isOffsetValid ? time - offset : time;
 }
@@ -53,10 +54,15 @@ void withdraw(Watcher& watcher) {
   traceEntry(watcher, "handleDel");
   auto const from = watcher.owner()->dest();
   if (auto const entry = watcher.dest(); from && entry) {
-    if constexpr (requires { from->stpiStatusDel(entry); }) from->stpiStatusDel(entry);
-    if constexpr (requires { from->stpiPortStatusDel(entry); }) from->stpiPortStatusDel(entry);
-    if constexpr (requires { from->mstiStatusDel(entry); }) from->mstiStatusDel(entry);
-    if constexpr (requires { from->mstiPortStatusDel(entry); }) from->mstiPortStatusDel(entry);
+    if constexpr (requires { from->stpiStatusDel(entry); }) {
+      from->stpiStatusDel(entry);
+    } else if constexpr (requires { from->stpiPortStatusDel(entry); }) {
+      from->stpiPortStatusDel(entry);
+    } else if constexpr (requires { from->mstiStatusDel(entry); }) {
+      from->mstiStatusDel(entry);
+    } else {
+      from->mstiPortStatusDel(entry);
+    }
   }
   watcher.destIs(nullptr);
 }
