@@ -100,11 +100,11 @@ inline std::size_t Entries::partOf(U32 place, void const* key) const {
   };
   if (latest_ < parts.size() && isHere(latest_)) return latest_;
   // Places are spread evenly as a rule, so the one where a part begins tells how far off that part is.
-  std::ptrdiff_t const last = parts.size() - 1;
-  std::ptrdiff_t at = 0;
+  std::int64_t const last = parts.size() - 1;
+  std::int64_t at = 0;
   for (int guess = 0; guess < 2; ++guess) {
-    at += (std::ptrdiff_t{place} - parts[at].place) * parts.density >> 32;
-    at = std::clamp<std::ptrdiff_t>(at, 0, last);
+    at += (std::int64_t{place} - parts[at].place) * parts.density >> 32;
+    at = std::clamp<std::int64_t>(at, 0, last);
   }
   for (int steps = 0; steps < 8 && parts[at].place != place; ++steps) {
     if (at > 0 && parts[at].place > place) {
@@ -216,7 +216,7 @@ void Entries::share(std::size_t part, U32 wanted) {
     return parts_.reset();
   }
   U64 const span = U64{1} + parts_->back().place - parts_->front().place;
-  parts_->density = std::min<U64>(((parts_->size() - 1) << 32) / span, 1 << 30);
+  parts_->density = std::min<U64>((U64{parts_->size() - 1} << 32) / span, 1 << 30);
 }
 
 void Entries::resize(U32 capacity) {
