@@ -1,6 +1,7 @@
 #pragma once
 
 #include <bit>
+#include <concepts>
 #include <cstring>
 
 #include "vorl/Exception.h"
@@ -56,8 +57,12 @@ class In {
 template <class T>
 concept Number = std::is_arithmetic_v<T>;
 
-/// A number's bytes in the order of the network, or back.
+/// What holds a number's bytes while they are swapped: in a floating-point one a processor may alter them.
 template <Number T>
+using Bits = std::conditional_t<std::is_integral_v<T>, T, std::conditional_t<sizeof(T) == 4, U32, U64>>;
+
+/// A number's bytes in the order of the network, or back.
+template <std::integral T>
 T inNetworkOrder(T value) {
   if constexpr (std::endian::native == std::endian::big || sizeof value == 1) {
     return value;
@@ -72,16 +77,16 @@ T inNetworkOrder(T value) {
 
 template <Number T>
 Out& operator<<(Out& out, T value) {
-  T const ordered = inNetworkOrder(value);
+  auto const ordered = inNetworkOrder(std::bit_cast<Bits<T>>(value));
   out.raw({reinterpret_cast<char const*>(&ordered), sizeof ordered});
   return out;
 }
 
 template <Number T>
 In& operator>>(In& in, T& value) {
-  T ordered;
+  Bits<T> ordered;
   std::memcpy(&ordered, in.raw(sizeof ordered).data(), sizeof ordered);
-  value = inNetworkOrder(ordered);
+  value = std::bit_cast<T>(inNetworkOrder(ordered));
   return in;
 }
 
