@@ -56,10 +56,10 @@ TEST(Enumerations, forwardingModelFollowsThePeersVersion) {
       {2, "0000012000", "3345333333"},
       {3, "0034012000", "3345123333"},
   };
-  for (auto const& [mlagVersion, toPeer, fromPeer] : cases) {
-    SCOPED_TRACE(mlagVersion);
-    auto const to = [&](auto value) { return toP2pIntfForwardingModel(value, mlagVersion); };
-    auto const from = [&](auto value) { return fromP2pIntfForwardingModel(value, mlagVersion); };
+  for (auto const& [version, toPeer, fromPeer] : cases) {
+    SCOPED_TRACE(version);
+    auto const to = [version = version](auto value) { return toP2pIntfForwardingModel(value, version); };
+    auto const from = [version = version](auto value) { return fromP2pIntfForwardingModel(value, version); };
     EXPECT_EQ(results<Interface::IntfForwardingModel>(to), toPeer);
     EXPECT_EQ(results<MlagP2p::Interface::IntfForwardingModel>(from), fromPeer);
   }

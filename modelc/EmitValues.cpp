@@ -221,9 +221,12 @@ Emitted emitValue(Definition const& value, Headers const& headers, bool isKey) {
   }
   auto text = filled(valueClass, words) + functions + filled(valueFunctions, words);
   if (hasCollection) {
-    // Without fields of its own there is nothing to construct it from.
-    auto const constructor = filled("  $Class($parameters);\n", words);
-    text.erase(text.find(constructor), constructor.size());
+    // Without fields of its own there is nothing to construct it from, and collections have no order.
+    for (auto const* line :
+         {"  $Class($parameters);\n", "  auto operator<=>($Class const&) const = default;\n"}) {
+      auto const declaration = filled(line, words);
+      text.erase(text.find(declaration), declaration.size());
+    }
     source += filled("Vorl::String8 valueToStrep($Class const&) { return \"None\"; }\n", words);
   } else {
     text += filled(fieldsFunctions, words);

@@ -225,7 +225,7 @@ Types::Types(Models& models) {
     attempt(models, [&] { declare(*enumeration); });
     spaces.emplace(enumeration->space, enumeration->place);
   }
-  for (auto const& [space, place] : spaces) attempt(models, [&] { checkSpace(space, place); });
+  for (auto const& space : spaces) attempt(models, [&] { checkSpace(space.first, space.second); });
 }
 
 TypeName& Types::declare(std::string const& name, Place const& place) {

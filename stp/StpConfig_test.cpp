@@ -133,7 +133,7 @@ TEST_F(StpConfigTest, whatIsLeftOfOthersGivesWay) {
   auto const instance = external->stpiConfig("Mst")->mstiConfig("One");
   EXPECT_EQ(instance->instanceId(), 5);
   EXPECT_EQ(instance->mstiPortConfigs(), 1);
-  EXPECT_EQ(instance->mstiPortConfig("PeerEthernet1")->intPathCost(), 1);
+  EXPECT_EQ(instance->mstiPortConfig("PeerEthernet1")->intPathCost(), 1u);
 }
 
 /// Whoever empties a tree behind living syncers gets all of an entry back that is made again.

@@ -269,8 +269,8 @@ TEST_F(GardenTest, calledByName) {
       {"favouriteIs", {{"favourite", bed}}, "expected Garden::Plant, found Garden::Bed"},
       {"favouriteIs", {{"favourite", Vorl::Ptr<Plant const>(rose)}}, "Garden::Plant may only be read here"},
   };
-  for (auto const& [member, arguments, refusal] : cases) {
-    EXPECT_EQ(refused([&] { garden.call(member, arguments); }), refusal);
+  for (auto const& wrong : cases) {
+    EXPECT_EQ(refused([&] { garden.call(wrong.member, wrong.arguments); }), wrong.refusal);
   }
   EXPECT_EQ(refused([] { GenericIf::make("Garden::Bed"); }), "Garden::Bed: argument name is missing");
   EXPECT_EQ(refused([] { GenericIf::make("Garden::Shed"); }), "no factory for Garden::Shed");

@@ -295,7 +295,7 @@ void Sender::writeText(Adapter const& adapter, Attribute const& attribute, Strin
 void Sender::writePiece() {
   auto& [entity, attribute, text, sent] = *text_;
   auto const piece = std::string_view(text).substr(sent, pieceLimit);
-  write({entity, attribute}, [&](Out& out) {
+  write({entity, attribute}, [&text = text, &sent = sent, piece](Out& out) {
     out << U32(text.size()) << U32(sent);
     out.raw(piece);
   });
@@ -346,7 +346,7 @@ Sender::Plan const& Sender::planOf(VorlType const& type) {
   auto const [found, isNew] = plans_.try_emplace(&type);
   auto& [flags, members] = found->second;
   if (!isNew) return found->second;
-  type.forEachAttribute([&](Attribute const& attribute) {
+  type.forEachAttribute([&members = members](Attribute const& attribute) {
     if (attribute.carrier) members.push_back(&attribute);
   });
   std::ranges::stable_sort(members, {}, order);
