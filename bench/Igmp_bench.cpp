@@ -1,5 +1,5 @@
-// What multicast snooping costs on a switch with many VLANs, each with 25 groups of 4 members. Time passes
-// only while somebody works. The longest turn shows whether slices keep their time.
+// What multicast snooping costs on a switch with many VLANs, each with a querier and 25 groups of 4 members.
+// Time passes only while somebody works. The longest turn shows whether slices keep their time.
 //
 // Fresh memory takes most of it: MALLOC_TRIM_THRESHOLD_=4000000000 MALLOC_TOP_PAD_=500000000 shows the rest.
 
@@ -78,13 +78,22 @@ void report(benchmark::State& state, Time const& time) {
 
 /// The local state goes to the peer's model.
 struct Outbound {
-  explicit Outbound(int vlans) { fill(status, vlans); }
+  explicit Outbound(int vlans) {
+    fill(status, vlans);
+    for (int vlan = 1; vlan <= vlans; ++vlan) {
+      auto const querier = Bridging::IgmpSnooping::multicastRouterFactory(Obrit::IpAddr(1));
+      querier->intfIs(member(1));
+      protocol->contextStatusIs(VlanId(vlan))->querierIs(querier);
+    }
+  }
 
   void start() {
     machine = Mlag::Agent::igmpSnoopingKovraToP2pSmFactory(
-        {.igmpSnoopingStatusIn = status, .igmpSnoopingStatusOut = published});
+        {.igmpSnoopingStatusIn = status, .igmpProtocolStatus = protocol, .igmpSnoopingStatusOut = published});
   }
 
+  Ptr<Bridging::IgmpSnooping::IgmpProtocolStatus> protocol =
+      Bridging::IgmpSnooping::igmpProtocolStatusFactory("protocol");
   Ptr<Bridging::IgmpSnooping::SyncStatus> status = Bridging::IgmpSnooping::syncStatusFactory("status");
   Ptr<MlagP2p::IgmpSnooping::Status> published = MlagP2p::IgmpSnooping::statusFactory("published");
   Ptr<Mlag::Agent::IgmpSnoopingKovraToP2pSm> machine;
@@ -92,13 +101,20 @@ struct Outbound {
 
 /// The peer's model goes to the local state.
 struct Inbound {
-  explicit Inbound(int vlans) { fill(mounted, vlans); }
+  explicit Inbound(int vlans) {
+    fill(mounted, vlans);
+    for (auto const& vlan : mounted->vlanStatusIterator()) {
+      vlan.value->querierStatusIs(Obrit::IpAddr(1))->intfIdIs(member(1));
+    }
+    map->remoteToLocalIs(member(1), member(1));
+  }
 
   void start() {
     machine = Mlag::Agent::igmpSnoopingP2pToKovraSmFactory(
-        {.igmpSnoopingStatusIn = mounted, .igmpSnoopingStatusOut = status});
+        {.igmpSnoopingStatusIn = mounted, .igmpSnoopingStatusOut = status, .mlagStatus = map});
   }
 
+  Ptr<Mlag::Agent::MlagStatus> map = Mlag::Agent::mlagStatusFactory("map");
   Ptr<MlagP2p::IgmpSnooping::Status> mounted = MlagP2p::IgmpSnooping::statusFactory("mounted");
   Ptr<Bridging::IgmpSnooping::SyncStatus> status = Bridging::IgmpSnooping::syncStatusFactory("status");
   Ptr<Mlag::Agent::IgmpSnoopingP2pToKovraSm> machine;

@@ -45,15 +45,6 @@ void trace(int level, Reactor const& reactor, Parts const&... parts) {
   Trace::MlagAgentIgmpSnooping(level, Origin<Reactor>{reactor}, parts...);
 }
 
-/// The start of a machine. What a former one wrote to the output may have changed since then.
-template <SnoopingMachine Machine>
-void initializeOver(Machine& machine) {
-  for (auto const& vlan : Vorl::reading(machine.igmpSnoopingStatusOut())->vlanStatusIterator()) {
-    machine.formerVlanIs(vlan.key, true);
-  }
-  machine.initialize();
-}
-
 /// The entry of a key below one of either tree. Without `isMade` null when there is none.
 template <class Parent, class K>
 auto childOf(Parent const& parent, K const& key, bool isMade) {

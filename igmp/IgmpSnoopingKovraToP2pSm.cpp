@@ -6,7 +6,7 @@ namespace Mlag::Agent {
 using Sm = IgmpSnoopingKovraToP2pSm;
 #include "igmp/Reactors.inc"
 
-void Sm::handleInitialized() { initializeOver(*this); }
+void Sm::handleInitialized() { initialize(); }
 
 bool Sm::okToSendInterface(IntfId const& intfId) {
   trace(6, *this, "okToSendInterface");

@@ -7,7 +7,7 @@ using Sm = IgmpSnoopingP2pToKovraSm;
 
 void Sm::handleInitialized() {
   initialMaxTicksIs(432000);
-  initializeOver(*this);
+  initialize();
 }
 
 // The querier

@@ -28,6 +28,14 @@ IntfId const router = String8("Port-Channel1"), one = String8("Ethernet1"), othe
 /// Within this time all that waits for reviews has arrived.
 constexpr Seconds aWhile = 10;
 
+/// Queriers come from elsewhere than the rest.
+template <class Status>
+Contents withoutQueriers(Ptr<Status> const& status) {
+  auto contents = Vorl::contentsOf(status);
+  std::erase_if(contents, [](auto const& line) { return line.first.find("querierStatus") != String8::npos; });
+  return contents;
+}
+
 struct Snooping : testing::Test {
   Snooping() {
     out = igmpSnoopingKovraToP2pSmFactory(
@@ -65,16 +73,22 @@ struct Snooping : testing::Test {
     reporter->modeIs({1, 2});
     reporter->srcIs(source, 3);
   }
+  /// A querier that both switches know.
+  void elect(VlanId vlanId) {
+    auto const querier = ::Bridging::IgmpSnooping::multicastRouterFactory(host);
+    querier->intfIs(router);
+    protocol->contextStatusIs(vlanId)->querierIs(querier);
+    map->remoteToLocalIs(router, router);
+  }
   void leave(VlanId vlanId, IntfId intfId) {
     status->vlanStatus(vlanId)->ethGroup(group)->groupIntfDel(intfId);
     status->vlanStatus(vlanId)->negStatus(address)->intfStatusDel(intfId);
   }
 
   Vorl::ManualTime time;
-  Ptr<::Bridging::IgmpSnooping::SyncStatus> const status =
-                                                      ::Bridging::IgmpSnooping::syncStatusFactory("status"),
-                                                  shown =
-                                                      ::Bridging::IgmpSnooping::syncStatusFactory("status");
+  Ptr<::Bridging::IgmpSnooping::SyncStatus> status = ::Bridging::IgmpSnooping::syncStatusFactory("status");
+  Ptr<::Bridging::IgmpSnooping::SyncStatus> const shown =
+      ::Bridging::IgmpSnooping::syncStatusFactory("status");
   Ptr<::Bridging::IgmpSnooping::IgmpProtocolStatus> const
       protocol = ::Bridging::IgmpSnooping::igmpProtocolStatusFactory("protocol"),
       peersProtocol = ::Bridging::IgmpSnooping::igmpProtocolStatusFactory("protocol");
@@ -115,11 +129,7 @@ TEST_F(Snooping, singleEntriesCrossAtOnceAndGroupsWithTheReviews) {
 
 /// Whoever is back before a review has nothing of what it was.
 TEST_F(Snooping, whatIsMadeAnewStartsAfresh) {
-  auto const context = protocol->contextStatusIs(20);
-  auto const querier = ::Bridging::IgmpSnooping::multicastRouterFactory(host);
-  querier->intfIs(router);
-  context->querierIs(querier);
-  map->remoteToLocalIs(router, router);
+  elect(20);
   join(20, one);
   run();
   status->vlanStatus(20)->ethGroupDel(group);
@@ -130,10 +140,8 @@ TEST_F(Snooping, whatIsMadeAnewStartsAfresh) {
   status->vlanStatusDel(20);
   join(20, one);
   run();
-  auto found = Vorl::contentsOf(shown);
-  EXPECT_EQ(found.extract("vlanStatus[20].querierStatus.intfId").mapped(), "Port-Channel1");
-  std::erase_if(found, [](auto const& line) { return line.first.find("querierStatus") != String8::npos; });
-  EXPECT_EQ(found, Vorl::contentsOf(status));
+  EXPECT_EQ(shown->vlanStatus(20)->querierStatus()->intfId(), router);
+  EXPECT_EQ(withoutQueriers(shown), Vorl::contentsOf(status));
 }
 
 TEST_F(Snooping, aLostPeersVlansAreHeldForTheirInterval) {
@@ -183,10 +191,43 @@ TEST_F(Snooping, nothingIsLeftOfMembersThatWentWhileThePeerWasAway) {
   EXPECT_EQ(Vorl::contentsOf(shown), Vorl::contentsOf(status));
 }
 
+/// The host's members by name include those that give the machine another input.
+TEST_F(Snooping, anotherInputTakesThePlaceOfTheFormerOne) {
+  for (int const vlanId : {1, 20}) {
+    elect(vlanId);
+    join(vlanId, one);
+  }
+  run();
+  auto const next = ::Bridging::IgmpSnooping::syncStatusFactory("status");
+  auto const former = std::exchange(status, next);
+  for (int const vlanId : {20, 30}) {
+    elect(vlanId);
+    join(vlanId, other);
+  }
+  out->igmpSnoopingStatusInIs(next);
+  former->vlanStatus(20)->ethGroup(group)->groupIntfIs(router);
+  EXPECT_TRUE(published->vlanStatus(20)->ethGroup(group)) << "traffic goes by it";
+  run();
+  EXPECT_EQ(withoutQueriers(shown), Vorl::contentsOf(status));
+
+  lose();
+  run(300);
+  EXPECT_EQ(Vorl::contentsOf(shown), Contents());
+  elect(40);
+  join(40, one);
+  run();
+  mounted = MlagP2p::IgmpSnooping::statusFactory("igmp");
+  Vorl::NboAttrLog::copyTree(published, mounted);
+  in->igmpSnoopingStatusInIs(mounted);
+  run();
+  EXPECT_EQ(Vorl::contentsOf(shown), Vorl::contentsOf(published));
+}
+
 /// With no time for more, each pass handles one entry. The next goes on behind it, also when what it would
 /// begin with is gone.
 TEST_F(Snooping, passesGoOnWhereTheLastOneStopped) {
   for (int const vlanId : {1, 2, 4094}) {
+    elect(vlanId);
     auto const vlan = status->vlanStatusIs(vlanId);
     for (String8 const last : {"0", "1", "2"}) {
       for (IntfId const intfId : {one, other}) {
@@ -196,28 +237,38 @@ TEST_F(Snooping, passesGoOnWhereTheLastOneStopped) {
       }
     }
   }
-  auto const copy = MlagP2p::IgmpSnooping::statusFactory("copy");
-  auto const machine =
-      igmpSnoopingKovraToP2pSmFactory({.igmpSnoopingStatusIn = status, .igmpSnoopingStatusOut = copy});
-  machine->reviewQuantumIs(0);
-  auto const copied = [&] {
-    return std::ranges::count_if(Vorl::contentsOf(copy), [](auto const& line) {
-      return line.first.find("groupIntf[") != String8::npos || line.first.find("repStatus[") != String8::npos;
-    });
+  auto const goOn = [&](auto const& machine, auto const& from, auto const& to) {
+    machine->reviewQuantumIs(0);
+    auto const copied = [&] {
+      return std::ranges::count_if(Vorl::contentsOf(to), [](auto const& line) {
+        return line.first.find("groupIntf[") != String8::npos ||
+               line.first.find("repStatus[") != String8::npos;
+      });
+    };
+    for (int turn = 0; turn < 200; ++turn) {
+      auto const before = copied();
+      time.runUntil(time.now() + 0.1);
+      EXPECT_LE(copied(), before + 2) << "one by the review, one by the copy of memberships";
+      if (turn % 8 || turn > 80) continue;
+      auto const vlan = from->vlanStatus(machine->vlanStatusBookmark());
+      vlan->ethGroupDel(machine->ethGroupBookmark());
+      auto const group = from->vlanStatus(machine->negStatusVlanStatusBookmark())
+                             ->negStatus(machine->groupMembershipStatusBookmark());
+      group->intfStatusDel(machine->intfMembershipStatusBookmark());
+    }
+    EXPECT_GT(copied(), 20);
+    EXPECT_EQ(withoutQueriers(to), withoutQueriers(from));
   };
-  for (int turn = 0; turn < 200; ++turn) {
-    auto const before = copied();
-    time.runUntil(time.now() + 0.1);
-    EXPECT_LE(copied(), before + 2) << "one by the review, one by the copy of memberships";
-    if (turn % 8 || turn > 80) continue;
-    auto const vlan = status->vlanStatus(machine->vlanStatusBookmark());
-    vlan->ethGroupDel(machine->ethGroupBookmark());
-    auto const group = status->vlanStatus(machine->negStatusVlanStatusBookmark())
-                           ->negStatus(machine->groupMembershipStatusBookmark());
-    group->intfStatusDel(machine->intfMembershipStatusBookmark());
-  }
-  EXPECT_GT(copied(), 20);
-  EXPECT_EQ(Vorl::contentsOf(copy), Vorl::contentsOf(status));
+  auto const sent = MlagP2p::IgmpSnooping::statusFactory("sent");
+  goOn(igmpSnoopingKovraToP2pSmFactory(
+           {.igmpSnoopingStatusIn = status, .igmpProtocolStatus = protocol, .igmpSnoopingStatusOut = sent}),
+       status, sent);
+  auto const whole = MlagP2p::IgmpSnooping::statusFactory("igmp");
+  Vorl::NboAttrLog::copyTree(published, whole);
+  auto const received = ::Bridging::IgmpSnooping::syncStatusFactory("received");
+  goOn(igmpSnoopingP2pToKovraSmFactory(
+           {.igmpSnoopingStatusIn = whole, .igmpSnoopingStatusOut = received, .mlagStatus = map}),
+       whole, received);
 }
 
 }  // namespace Mlag::Agent

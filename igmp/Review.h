@@ -130,6 +130,7 @@ class Review {
     if (!isThere) return true;
 
     tell(9, ", updating vlanStatus for vlanId ", vlanId);
+    if (isFormer) groupBookmark_ = {}, intfBookmark_ = {};
     if (auto const reactor = machine_.vorlVlanStatus(vlanId)) reactor->contentIs(vlan);
     bool const isNew = !out_->vlanStatus(vlanId);
     auto const copy = out_->vlanStatusIs(vlanId);
@@ -145,10 +146,12 @@ class Review {
     } else {
       tell(4, ", ethGroup iter resumed from addr ", groupBookmark_);
     }
-    // Traffic went by what was there before: it is back in one go.
+    // Traffic went by what was there before: all that there is now is back in one go.
     auto& slice = isFormer ? whole : slice_;
+    auto const groups = isFormer ? EthGroupSuperIteratorConst(vlan->ethGroupIterator())
+                                 : at.ethGroupIteratorConst(groupBookmark_);
     return slice.over(
-        at.ethGroupIteratorConst(groupBookmark_), groupBookmark_,
+        groups, groupBookmark_,
         [&](auto const& group) { return reviewGroup(slice, vlan->ethGroup(group.key()), group.key(), copy); },
         intfBookmark_);
   }
