@@ -23,6 +23,10 @@ void IgmpSnoopingSm::doInitTimerWheel() {
       timerWheelIs(nullptr, Vorl::activityManager().clock(), 100, initialMaxTicks(), true, 1024));
 }
 
+void IgmpSnoopingSm::changeSetIs(Vorl::Ptr<ChangeSet> const& changeSet) {
+  vorlChangeSetIs(changeSet ? changeSet : changeSetFactory());
+}
+
 void IgmpSnoopingSm::handleVlanStatus() {
   trace(8, *this, "handleVlanStatus");
   if (!initialized()) return trace(8, *this, "handleVlanStatus", ", not initialized");

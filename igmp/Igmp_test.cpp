@@ -5,6 +5,7 @@
 
 #include "igmp/Igmp.model.h"
 #include "vorl/Contents.h"
+#include "vorl/Generic.h"
 #include "vorl/ManualTime.h"
 #include "vorl/attrlog/TreeCopier.h"
 
@@ -269,6 +270,42 @@ TEST_F(Snooping, passesGoOnWhereTheLastOneStopped) {
   goOn(igmpSnoopingP2pToKovraSmFactory(
            {.igmpSnoopingStatusIn = whole, .igmpSnoopingStatusOut = received, .mlagStatus = map}),
        whole, received);
+}
+
+/// The host may call any member by name and leave all arguments out, at any moment.
+TEST_F(Snooping, goesOnWithWhateverIsMissing) {
+  auto const callAll = [&](auto const& make) {
+    auto const& own = make()->fwkType();
+    for (auto const* const type : {&own, own.base}) {
+      for (auto const& form : type->forms) {
+        SCOPED_TRACE(form.name);
+        auto const machine = make();
+        run(1);
+        std::istringstream parameters(form.parameters);
+        Vorl::Arguments arguments;
+        for (String8 name; parameters >> name;) arguments.push_back({name, {}});
+        try {
+          Vorl::GenericIf(machine).call(form.name, arguments);
+        } catch (Vorl::Exception const&) {  // it may refuse
+        }
+        status->vlanStatusDel(20);
+        join(20, one);
+        run(1);
+        machine->handleVlanStatus();
+        machine->doReview();
+        machine->doReviewNegStatus();
+      }
+    }
+  };
+  elect(20);
+  callAll([&] {
+    return igmpSnoopingKovraToP2pSmFactory(
+        {.igmpSnoopingStatusIn = status, .igmpProtocolStatus = protocol, .igmpSnoopingStatusOut = published});
+  });
+  callAll([&] {
+    return igmpSnoopingP2pToKovraSmFactory(
+        {.igmpSnoopingStatusIn = mounted, .igmpSnoopingStatusOut = shown, .mlagStatus = map});
+  });
 }
 
 }  // namespace Mlag::Agent
