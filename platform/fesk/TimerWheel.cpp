@@ -10,10 +10,10 @@ namespace Fesk {
 using Vorl::Seconds;
 
 void TimerWheel::handleTimeMin(Seconds timeMin) {
-  Seconds const tick = tickMsecs() / 1000.0;
-  Seconds const next = (std::floor(Vorl::now() / tick) + 1) * tick;
-  Seconds const asked = std::max(next, std::ceil(timeMin / tick) * tick);
-  vorlSystemClock().timeMinIs(std::min(vorlSystemClock().timeMin(), asked));
+  // In whole microseconds, a time that lies on a tick is exactly there.
+  auto const ticks = [this](Seconds time) { return std::round(time * 1e6) / (tickMsecs() * 1e3); };
+  F64 const tick = std::max(std::floor(ticks(Vorl::now())) + 1, std::ceil(ticks(timeMin)));
+  vorlSystemClock().timeMinIs(std::min(vorlSystemClock().timeMin(), tick * tickMsecs() / 1e3));
 }
 
 void TimerWheel::handleTick() {

@@ -25,6 +25,14 @@ struct Sleeper : Clock::NotifieeConst {
   std::function<void()> next;
 };
 
+Vorl::Ptr<TimerWheel> wheelOf(U32 tickMsecs) {
+  return timerWheelFactory({.systemClock = Vorl::activityManager().clock(),
+                            .tickMsecs = tickMsecs,
+                            .initialMaxTicks = 10,
+                            .preserveOrder = true,
+                            .defaultBucketSize = 8});
+}
+
 }  // namespace
 
 TEST(ReviewTimer, letsRunsFollowUntilTheirCreditsAreUsed) {
@@ -50,11 +58,7 @@ TEST(ReviewTimer, letsRunsFollowUntilTheirCreditsAreUsed) {
 
 TEST(TimerWheel, wakesAtTheFirstTickAtOrAfterTheTime) {
   Vorl::ManualTime time{100.05};
-  auto const wheel = timerWheelFactory({.systemClock = Vorl::activityManager().clock(),
-                                        .tickMsecs = 100,
-                                        .initialMaxTicks = 10,
-                                        .preserveOrder = true,
-                                        .defaultBucketSize = 8});
+  auto const wheel = wheelOf(100);
   auto const late = Vorl::create<Sleeper<TimerWheel>>(wheel), soon = Vorl::create<Sleeper<TimerWheel>>(wheel);
   auto const never = Vorl::create<Sleeper<TimerWheel>>(wheel);
   late->timeMinIs(360.52);
@@ -71,6 +75,25 @@ TEST(TimerWheel, wakesAtTheFirstTickAtOrAfterTheTime) {
   EXPECT_NEAR(late->times[0], 360.6, 1e-9);
   EXPECT_TRUE(never->times.empty());
   EXPECT_EQ(Vorl::activityManager().timeNext(), Vorl::never) << "an empty wheel stands still";
+}
+
+/// Whatever the last bits of a time are.
+TEST(TimerWheel, aTimeOnATickIsOnThatTick) {
+  for (U32 const tickMsecs : {30, 100}) {
+    for (int tick = 1; tick < 100; ++tick) {
+      SCOPED_TRACE(tick);
+      auto const at = [&](int ticks) { return (tick + ticks) * tickMsecs / 1000.0; };
+      Vorl::ManualTime time{at(0)};
+      auto const wheel = wheelOf(tickMsecs);
+      auto const next = Vorl::create<Sleeper<TimerWheel>>(wheel),
+                 later = Vorl::create<Sleeper<TimerWheel>>(wheel);
+      next->timeMinIs(at(0));
+      later->timeMinIs(at(2));
+      time.runUntil(at(10));
+      EXPECT_EQ(next->times, std::vector{at(1)});
+      EXPECT_EQ(later->times, std::vector{at(2)});
+    }
+  }
 }
 
 }  // namespace Fesk
