@@ -45,22 +45,26 @@ void trace(int level, Reactor const& reactor, Parts const&... parts) {
   Trace::MlagAgentIgmpSnooping(level, Origin<Reactor>{reactor}, parts...);
 }
 
-/// The entry of a key below one of either tree. Without `isMade` null when there is none.
-template <class Parent, class K>
-auto childOf(Parent const& parent, K const& key, bool isMade) {
-  if constexpr (requires { parent->vlanStatus(key); }) {
-    return isMade ? parent->vlanStatusIs(key) : parent->vlanStatus(key);
-  } else if constexpr (requires { parent->ethGroup(key); }) {
-    return isMade ? parent->ethGroupIs(key) : parent->ethGroup(key);
-  } else if constexpr (requires { parent->groupIntf(key); }) {
-    return isMade ? parent->groupIntfIs(key) : parent->groupIntf(key);
-  } else if constexpr (requires { parent->negStatus(key); }) {
-    return isMade ? parent->negStatusIs(key) : parent->negStatus(key);
-  } else if constexpr (requires { parent->intfStatus(key); }) {
-    return isMade ? parent->intfStatusIs(key) : parent->intfStatus(key);
-  } else {
-    return isMade ? parent->repStatusIs(key) : parent->repStatus(key);
-  }
+// The entry of a key below one of either tree. Without `isMade` null when there is none. Just one of these
+// fits a parent and its key, or it doesn't compile.
+
+auto childOf(auto const& parent, auto const& key, bool isMade) -> decltype(parent->vlanStatusIs(key)) {
+  return isMade ? parent->vlanStatusIs(key) : parent->vlanStatus(key);
+}
+auto childOf(auto const& parent, auto const& key, bool isMade) -> decltype(parent->ethGroupIs(key)) {
+  return isMade ? parent->ethGroupIs(key) : parent->ethGroup(key);
+}
+auto childOf(auto const& parent, auto const& key, bool isMade) -> decltype(parent->groupIntfIs(key)) {
+  return isMade ? parent->groupIntfIs(key) : parent->groupIntf(key);
+}
+auto childOf(auto const& parent, auto const& key, bool isMade) -> decltype(parent->negStatusIs(key)) {
+  return isMade ? parent->negStatusIs(key) : parent->negStatus(key);
+}
+auto childOf(auto const& parent, auto const& key, bool isMade) -> decltype(parent->intfStatusIs(key)) {
+  return isMade ? parent->intfStatusIs(key) : parent->intfStatus(key);
+}
+auto childOf(auto const& parent, auto const& key, bool isMade) -> decltype(parent->repStatusIs(key)) {
+  return isMade ? parent->repStatusIs(key) : parent->repStatus(key);
 }
 
 /// The copy of what a reactor serves, with all above it.
