@@ -161,7 +161,7 @@ void oneChangeInEveryGroup(benchmark::State& state) {
 }
 BENCHMARK(oneChangeInEveryGroup)->Arg(1024)->Arg(4094)->Unit(benchmark::kMillisecond);
 
-/// The peer was lost, and all that it said is forgotten at one moment.
+/// The peer was lost, and the holds of all that it said end at one moment.
 void allHoldsEnd(benchmark::State& state) {
   Time time;
   for (auto _ : state) {

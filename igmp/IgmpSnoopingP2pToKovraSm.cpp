@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "igmp/Review.h"
 
 namespace Mlag::Agent {
@@ -67,10 +69,15 @@ void Vlan::updateTimer(bool start) {
   vorlDeleteTimer().timeMinIs(Vorl::now() + interval);
 }
 
+/// Where many holds end together, some wait for a later tick: the switch has more to do.
 void Vlan::handleDeleteTimer() {
+  auto& machine = *owner();
+  Vorl::Seconds const start = Vorl::now();
+  machine.expiredVlanIs(vlanId(), true);
+  if (machine.clearingUntil() > start + 0.1) return vorlDeleteTimer().timeMinIs(start);
   Trace::MlagAgentIgmpSnooping(8, "Clearing PeerVlanStatus for vlan ", vlanId());
-  owner()->expiredVlanIs(vlanId(), true);
-  if (owner()->igmpSnoopingStatusOut()) owner()->igmpSnoopingStatusOut()->vlanStatusDel(vlanId());
+  if (machine.igmpSnoopingStatusOut()) machine.igmpSnoopingStatusOut()->vlanStatusDel(vlanId());
+  machine.clearingUntilIs(std::max(machine.clearingUntil(), start) + 10 * (Vorl::now() - start));
 }
 
 }  // namespace Mlag::Agent

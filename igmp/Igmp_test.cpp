@@ -151,14 +151,15 @@ TEST_F(Snooping, aLostPeersVlansAreHeldForTheirInterval) {
   run();
   auto const held = Vorl::contentsOf(shown);
   lose();
-  run(29);
+  in->clearingUntilIs(time.now() + 31.5);  // others took long
+  run(31);
   EXPECT_EQ(Vorl::contentsOf(shown), held);
   run(1.1);
   EXPECT_FALSE(shown->vlanStatus(20));
   // Nothing brings it back as long as the peer is away.
   map->remoteToLocalIs(router, router);
   in->handleVlanStatus();
-  run(228);
+  run(226);
   EXPECT_TRUE(shown->vlanStatus(1));
   run(2);
   EXPECT_EQ(Vorl::contentsOf(shown), Contents());
