@@ -10,17 +10,7 @@
 namespace Host {
 
 /// Carries out an operator's commands on a switch, one line each, and answers in lines. An operator also
-/// tells what is plugged in, and who is there.
-///
-///   port-channel Port-Channel1 10 Ethernet1     makes one with an MLAG id and ports
-///   bridge Ethernet8                            another bridge is behind that port
-///   host 02:00:00:00:aa:01 Port-Channel1        a host sends from there
-///   group 01:00:5e:01:01:01 Port-Channel1       a host there wants that multicast
-///   link Ethernet1 down                         or up
-///   peer off                                    or on: the connection to the peer
-///   show                                        what the switch makes of all that
-///   await MLAG 10 active                        until a line of `show` says that
-///   trees                                       all that the two switches tell each other
+/// tells what is plugged in, and who is there. Whatever is no command is answered with a list of all.
 class Console {
  public:
   /// Switches the connection to the peer on or off.

@@ -58,10 +58,17 @@ void Interfaces::removePort(IntfId port) {
 }
 
 void Interfaces::linkIs(IntfId port, bool isUp) {
+  expect(port);
+  if (lagStatuses_->intfStatus(port)) {
+    throw std::invalid_argument(port.stringValue() + " is as its ports are: set the link of one of them");
+  }
   auto const status = statuses_->intfStatus(port);
-  if (!status) throw std::invalid_argument("no such interface: " + port.stringValue());
   status->linkStatusIs(isUp ? Interface::LinkStatus::up : Interface::LinkStatus::down);
   status->operStatusIs(isUp ? Interface::IntfOperStatus::up : Interface::IntfOperStatus::down);
+}
+
+void Interfaces::expect(IntfId intf) const {
+  if (!statuses_->intfStatus(intf)) throw std::invalid_argument("no such interface: " + intf.stringValue());
 }
 
 void Interfaces::lagIs(IntfId port, IntfId lag) {

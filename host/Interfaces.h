@@ -28,6 +28,7 @@ class Interfaces {
   /// One that is there is made anew, and stays in its port-channel.
   void addPort(IntfId port);
   void removePort(IntfId port);
+  /// A port-channel has no link of its own.
   void linkIs(IntfId port, bool isUp);
   /// The port-channel that a port is a member of, which may be the peer link; none takes it out.
   void lagIs(IntfId port, IntfId lag);
@@ -38,6 +39,9 @@ class Interfaces {
   void mlagIs(IntfId lag, Vorl::String8 const& mlag);
   /// What LACP sees at the other end of a port-channel; zeros while it sees nobody.
   void neighbourIs(IntfId lag, Lacp::LacpRemoteLagId const& neighbour);
+
+  /// Raises an exception unless there is such a port or port-channel.
+  void expect(IntfId intf) const;
 
   /// The port-channel that leads to the peer.
   static IntfId peerLink();
