@@ -35,7 +35,7 @@ class HostPass {
   }
 
   void overIntf(Obrit::IntfId intfId) {
-    Vorl::Ptr<HostEntryList const> const list = machine_.peerIntfHostEntryMap()->hostEntryList(intfId);
+    auto const list = Vorl::reading(machine_.peerIntfHostEntryMap())->hostEntryList(intfId);
     auto bookmark = machine_.intfBacklog(intfId);
     bool const isDone = slice_.over(list->hostEntryIterator(bookmark), bookmark,
                                     [&](auto const& at) { machine_.processHost(at.key()); });

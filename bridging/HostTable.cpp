@@ -151,13 +151,14 @@ void HostBacklog::discardBacklog() {
 void HostBacklog::hostIntfIs(HostEntryKey const& key, IntfId const& intfId) {
   auto const former = hostTableColl(key);
   if (former == intfId) return;
+  auto const map = peerIntfHostEntryMapIs();
   if (former) {
     Trace::MlagHostTableSm(2, "Deleting host entry ", key, " from ", former);
-    doDelMacMapping(peerIntfHostEntryMap(), key.address(), key.vlanId(), former);
+    doDelMacMapping(map, key.address(), key.vlanId(), former);
   }
   if (!intfId) return void(hostTableCollDel(key));
   hostTableCollIs(key, intfId);
-  doAddMacMapping(peerIntfHostEntryMap(), key.address(), key.vlanId(), intfId);
+  doAddMacMapping(map, key.address(), key.vlanId(), intfId);
 }
 
 }  // namespace Mlag::Agent

@@ -131,6 +131,7 @@ void HostTableSm::handleVirtualMacEntry(HostEntryKey const& key) {
 void HostTableSm::processHost(HostEntryKey const& key) { doHandleBrelFdbStatus(fdbKey(key)); }
 
 void HostTableSm::doHandleBrelFdbStatus(HostKey const& hostKey) {
+  if (!okToProcessEvents()) return;
   Trace::MlagHostTableSm(1, "HostTableSm::doHandleBrelFdbStatus ", hostKey.fid(), " ", hostKey.address());
   auto const key = entryKey(hostKey);
   if (virtualMacTable()->virtualMacEntry(key)) {

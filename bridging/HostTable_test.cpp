@@ -363,6 +363,85 @@ TEST_F(PeerHostTableTest, addressesFollowTheLinksAndMlagIdsOfTheirSwitch) {
   EXPECT_EQ(intf(host(1)), "");
 }
 
+/// No address is installed there, but one that leads to its neighbour is left alone.
+TEST_F(PeerHostTableTest, withoutThePeerLinkInItsVlanNoAddressStaysWithTheWrongNeighbour) {
+  using Change = void (*)(PeerHostTableTest&);
+  struct {
+    char const* what;
+    Change change;
+    String8 intf;
+  } const cases[] = {
+      {"the link is down", [](auto& test) { test.there.linkIs(otherLag, Interface::LinkStatus::down); },
+       otherLag},
+      {"another id", [](auto& test) { test.there.mlagIs(otherLag, "8"); }, ""},
+      {"another port-channel", [](auto& test) { test.there.mlagIs(lag, "7"); }, ""},
+      {"another MLAG at the peer that comes back",
+       [](auto& test) {
+         test.in = nullptr;
+         test.here.mlagIs(lag, "8");
+         test.run();
+         test.mount();
+       },
+       ""},
+      {"another MLAG at the peer that is gone",
+       [](auto& test) {
+         test.here.see(host(1), port);
+         test.out->handleTime();
+         test.lose();
+       },
+       ""},
+      {"another id here while the peer is gone",
+       [](auto& test) {
+         test.lose();
+         test.there.mlagIs(otherLag, "8");
+       },
+       otherLag},
+  };
+  for (auto const& [what, change, expected] : cases) {
+    here.mlagIs(lag, "7");
+    there.mlagIs(lag, "");
+    there.mlagIs(otherLag, "7");
+    there.linkIs(otherLag, Interface::LinkStatus::up);
+    there.vlans->vlansWithPeerLinkIs(vlan, true);
+    here.see(host(1), lag);
+    mount();
+    EXPECT_EQ(intf(host(1)), otherLag) << what;
+    there.vlans->vlansWithPeerLinkDel(vlan);
+    run();
+    change(*this);
+    EXPECT_EQ(intf(host(1)), expected) << what;
+  }
+}
+
+TEST_F(PeerHostTableTest, nothingIsInstalledWhileThePeerLinkIsUnknown) {
+  there.peerLinkIntf = nullptr;
+  mount();
+  peersVlans->vlansWithCpuIs(vlan, true);
+  here.see(host(1), port);
+  run();
+  EXPECT_EQ(hosts->hostEntrys(), 0u);
+}
+
+/// Whoever calls by name may do so at any time.
+TEST_F(PeerHostTableTest, machinesTakeCallsBeforeTheyAreReady) {
+  here.protocol = Mlag::protoStatusFactory("unknown clock");
+  there.protocol = here.protocol;
+  start();
+  mount();
+  here.see(host(1), lag);
+  Vorl::GenericIf(out).call("doHandleBrelFdbStatus", {{"key", fdbKey(host(1))}});
+  Vorl::GenericIf(in).call("doSyncMacForIntf", {{"intfId", IntfId("Mlag7")}});
+  EXPECT_EQ(published->hostEntrys(), 0u);
+
+  here.protocol->peerMonotonicOffsetValidIs(true);
+  EXPECT_EQ(intf(host(1)), otherLag);
+  there.linkIs(otherLag, Interface::LinkStatus::down);
+  for (auto const& machine : {Vorl::GenericIf(out), Vorl::GenericIf(in)})
+    machine.call("peerIntfHostEntryMapDel");
+  here.see(host(2), lag);
+  EXPECT_EQ(intf(host(2)), peerLink);
+}
+
 TEST_F(PeerHostTableTest, thePeersOwnAddressLeadsToThePeer) {
   HostEntryKey const peer(vlan, bridge);
   peersVlans->vlansWithCpuIs(vlan, true);

@@ -12,11 +12,16 @@ using Vorl::String8;
 
 namespace {
 
+/// The port-channel here that belongs to the same MLAG as one of the peer's interfaces.
+IntfId sharedIntf(PeerHostTableSm& machine, String8 const& peerIntf) {
+  return isMlagName(peerIntf) ? machine.agentImpl()->mlagToLocalIntf(fromMlagName(peerIntf)) : IntfId();
+}
+
 /// Where one of the peer's interfaces leads here. A port-channel that both switches share leads to the
 /// neighbour as long as it is up here, whatever the peer's part of it does.
 IntfId localIntf(PeerHostTableSm& machine, String8 const& peerIntf) {
   if (isMlagName(peerIntf)) {
-    auto const intfId = machine.agentImpl()->mlagToLocalIntf(fromMlagName(peerIntf));
+    auto const intfId = sharedIntf(machine, peerIntf);
     bool const isUp = machine.mlagStatus()->intfStatus(intfId).localLinkStatus() == Interface::LinkStatus::up;
     if (isUp) return intfId;
     Trace::MlagHostTableSm(1, "Configuring on peer link because Mlag is not active on ", peerIntf);
@@ -108,7 +113,7 @@ void PeerHostTableSm::doSyncMacForIntf(IntfId const& intfId) {
     Trace::MlagHostTableSm(2, "Ignoring Mlag interface state transition in ", state, " state ");
     return;
   }
-  if (!peerIntfHostEntryMap()->hostEntryList(intfId)) {
+  if (!Vorl::reading(peerIntfHostEntryMap())->hostEntryList(intfId)) {
     Trace::MlagHostTableSm(2, "No mac entries configured on ", intfId);
     return;
   }
@@ -123,13 +128,14 @@ void PeerHostTableSm::handleFailover() {
 // The decision
 
 void PeerHostTableSm::processHost(HostEntryKey const& key) {
-  bool const isReachable = !mlagStatus()->failover() && hasPeerLink(vlanStatus(), key.vlanId());
+  bool const isAlone = mlagStatus()->failover();
+  auto const peerLink = peerLinkIntf()->intfId();
+  bool const isReachable = !isAlone && peerLink && hasPeerLink(vlanStatus(), key.vlanId());
   if (key.address() == mlagStatus()->peerMacAddr()) {
     bool const isThere = isReachable && mlagP2pVlanStatus()->vlansWithCpu(key.vlanId());
     Trace::MlagHostTableSm(8, isThere ? "Vlan exists and contains peer link"
                                       : "Vlan does not exist or doesn't contain peer link");
-    auto const peerLink = peerLinkIntf()->intfId().stringValue();
-    if (isThere) return ownAddressIs(*hostTable(), key, peerLink, EntryType::peerConfigured);
+    if (isThere) return ownAddressIs(*hostTable(), key, peerLink.stringValue(), EntryType::peerConfigured);
   }
   auto entry = recvP2pHostTable()->hostEntry(key);
   if (entry == HostEntry()) return processDoDelHostEntry(key);
@@ -139,11 +145,15 @@ void PeerHostTableSm::processHost(HostEntryKey const& key) {
   }
   entry.keyIs(key);  // the peer sends both, and may not mean the same
   if (isReachable) return processDoAddHostEntry(entry);
-  // What leads to a neighbour goes on doing so, unless the peer has the address elsewhere by now.
+  // What leads to a neighbour goes on doing so, as long as that is the one that the peer means.
+  auto const intf = hostTable()->hostEntry(key).intf();
+  if (intf.empty()) return;
+  auto const peerIntf = isRemote(entry.entryType()) ? IntfId() : IntfId::ofPeer(entry.intf());
   auto const former = hostTableColl(key);
-  bool const hasMoved = former && former != IntfId::ofPeer(entry.intf());
-  bool const isOnPeerLink = hostTable()->hostEntry(key).intf() == peerLinkIntf()->intfId().stringValue();
-  if (hasMoved || isOnPeerLink) processDoDelHostEntry(key);
+  bool const hasMoved = isAlone || !peerIntf ? former && former != peerIntf
+                                             : intf != sharedIntf(*this, entry.intf()).stringValue();
+  if (hasMoved || intf == peerLink.stringValue()) return processDoDelHostEntry(key);
+  hostIntfIs(key, peerIntf);  // a former machine may have installed it
 }
 
 void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
