@@ -33,8 +33,7 @@ void BridgingKovraToP2pSm::handleKovraIntfIn() {
   FullPass const pass(Trace::MlagAgentBridging,
                       "void Mlag::Agent::BridgingKovraToP2pSm::handleKovraIntfIn()");
   for (auto const& [name, published] : p2pIntfOut()->intfIterator()) {
-    auto const status = kovraIntfIn()->intfStatus(name);
-    if (!status || status->creationValue() != published->creationValue()) withdraw(*this, name);
+    if (!kovraIntfIn()->intfStatus(name)) withdraw(*this, name);
   }
   for (auto const& status : kovraIntfIn()->intfStatusIterator()) handleKovraIntfIn(status.key);
 }

@@ -133,8 +133,18 @@ TEST_F(BridgingTest, aPortShowsAtThePeerAsItIs) {
   shown["forwardingModel"] = shown["forwardingModelInputs[Mlag]"] = "v1";
   EXPECT_EQ(Vorl::contentsOf(peers), shown);
   status->forwardingModelIs(IntfForwardingModel::v1);
+
+  // Older peers know fewer models: neither are they told of others, nor believed when they tell of them.
+  auto const told = [&] { return published->intf(port)->forwardingModel(); };
+  auto const known = told();
   protocol->mlagVersionIs(2);
-  EXPECT_EQ(peers->forwardingModel(), IntfForwardingModel::v3) << "older peers know fewer models";
+  EXPECT_NE(told(), known);
+  protocol->mlagVersionIs(7);
+  EXPECT_EQ(peers->forwardingModel(), IntfForwardingModel::v1);
+  out = nullptr;
+  protocol->mlagVersionIs(2);
+  EXPECT_EQ(told(), known);
+  EXPECT_EQ(peers->forwardingModel(), IntfForwardingModel::v3);
 }
 
 TEST_F(BridgingTest, aPortChannelShowsAtThePeerWithItsOwnMembers) {
