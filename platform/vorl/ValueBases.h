@@ -5,6 +5,7 @@
 #include <charconv>
 #include <compare>
 #include <concepts>
+#include <cstring>
 #include <iosfwd>
 
 #include "vorl/Place.h"
@@ -105,8 +106,7 @@ class ByteValue : public TextValue {
     return out;
   }
   friend NboAttrLog::In& operator>>(NboAttrLog::In& in, Self& value) {
-    std::string_view bytes = in.raw(count);
-    std::copy(bytes.begin(), bytes.end(), value.bytes_.begin());
+    std::memcpy(value.bytes_.data(), in.raw(count).data(), count);
     return in;
   }
 
