@@ -290,6 +290,7 @@ TEST_F(GardenTest, calledByName) {
 
   Vorl::Ptr<Plant const> const onlyRead = rose;
   EXPECT_EQ(GenericIf(onlyRead).call("height").as<U32>(), 0u);
+  EXPECT_EQ(GenericIf(onlyRead).call("name"), "rose");
   EXPECT_THROW(GenericIf(onlyRead).call("heightIs", {{"height", 1}}), Vorl::TypeException);
 }
 

@@ -1,12 +1,16 @@
 #include "vorl/Entity.h"
 
+#include "vorl/Tables.h"
+
 namespace Vorl {
 
+constexpr Form forms[] = {formRow<&Entity::name>("name", "")};
 constinit VorlType const Entity::vorlType = {.name = "Entity",
                                              .qualifiedName = "Vorl::Entity",
                                              .kind = VorlType::Kind::entity,
                                              .base = &PtrInterface::vorlType,
-                                             .first = 258};
+                                             .first = 258,
+                                             .forms = forms};
 
 Entity const& Entity::vorlMissing() {
   static auto const& missing = *new Entity();
