@@ -45,7 +45,7 @@ class Process {
       Vorl::activityManager().run();
       connect();
       switch_.run();
-      spanningTree_.run({});
+      runSpanningTree();
       Host::keepHosts(switch_, console_.hosts());
       answer();
     }
@@ -55,6 +55,18 @@ class Process {
   void peerIs(bool isWanted) {
     isPeerWanted_ = isWanted;
     if (!isWanted) switch_.stream().connectionDel();
+  }
+
+  /// What keeps the stable file from being made or removed is said once.
+  void runSpanningTree() {
+    String8 failure;
+    try {
+      spanningTree_.run({});
+    } catch (Vorl::ErrnoException const& exception) {
+      failure = exception.what();
+    }
+    if (failure != failure_ && !failure.empty()) std::cerr << "stable file: " << failure << std::endl;
+    failure_ = failure;
   }
 
   bool isAnswered() const { return input_.find('\n') == String8::npos; }
@@ -109,6 +121,7 @@ class Process {
   Vorl::TemporaryDirectory const files_;
   Host::SpanningTree spanningTree_;
   Host::Console console_;
+  String8 failure_;
   bool isPeerWanted_ = true;
   int socket_ = -1;
   String8 input_;

@@ -310,12 +310,15 @@ Seeds const seeds{.name = "PROCESS", .seconds = 10, .parts = 2};
 
 }  // namespace
 
-struct ProcessTest : testing::TestWithParam<U32> {
-  ProcessTest() { setenv("TMPDIR", files.file("").c_str(), 1); }
-  ~ProcessTest() override { unsetenv("TMPDIR"); }
+/// Where processes have their files: they can't remove them when they are killed.
+struct ProcessFiles {
+  ProcessFiles() { setenv("TMPDIR", files.file("").c_str(), 1); }
+  ~ProcessFiles() { unsetenv("TMPDIR"); }
 
-  Vorl::TemporaryDirectory const files;  ///< of processes that can't remove them when they are killed
+  Vorl::TemporaryDirectory const files;
 };
+
+struct ProcessTest : testing::TestWithParam<U32>, ProcessFiles {};
 
 TEST_P(ProcessTest, theSwitchesRecover) {
   seeds.tell(GetParam(), [](U32 seed) {
@@ -323,6 +326,15 @@ TEST_P(ProcessTest, theSwitchesRecover) {
     for (int event = 0; event < 8 && !HasFailure(); ++event) story.happen();
     story.settle();
   });
+}
+
+TEST(Process, aSwitchGoesOnWithoutItsStableFile) {
+  ProcessFiles const place;
+  Process process("02:00:00:00:00:01");
+  for (auto const& own : std::filesystem::directory_iterator(std::string(place.files.file(""))))
+    std::filesystem::remove_all(own);
+  for (int turn = 0; turn < 3; ++turn) process.tell("show");
+  EXPECT_TRUE(process.end());
 }
 
 INSTANTIATE_TEST_SUITE_P(Processes, ProcessTest, testing::Range(0u, seeds.parts));

@@ -27,6 +27,7 @@ TEST(Stable, theFileIsThereOrNot) {
     FAIL();
   } catch (Vorl::ErrnoException const& exception) {
     EXPECT_EQ(exception.error(), ENOENT);
+    EXPECT_EQ(exception.message(), file + "/none: No such file or directory");
   }
 }
 

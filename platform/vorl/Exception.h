@@ -32,10 +32,10 @@ class TypeException : public Exception {
   using Exception::Exception;
 };
 
-/// A failed call of the operating system.
+/// A failed call of the operating system: what it was about, and the reason.
 class ErrnoException : public Exception {
  public:
-  ErrnoException(int error, String8 message) : Exception(std::move(message)), error_(error) {}
+  ErrnoException(int error, String8 const& subject);
   int error() const { return error_; }
 
  private:

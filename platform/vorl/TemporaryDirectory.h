@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <cerrno>
 #include <filesystem>
 
 #include "vorl/Exception.h"
@@ -12,7 +13,7 @@ namespace Vorl {
 class TemporaryDirectory {
  public:
   TemporaryDirectory() {
-    if (!mkdtemp(path_.data())) throwRangeException("no directory can be made in " + path_);
+    if (!mkdtemp(path_.data())) throw ErrnoException(errno, path_);
   }
   TemporaryDirectory(TemporaryDirectory const&) = delete;
   ~TemporaryDirectory() { std::filesystem::remove_all(path_); }
