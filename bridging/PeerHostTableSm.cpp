@@ -145,15 +145,16 @@ void PeerHostTableSm::processHost(HostEntryKey const& key) {
   }
   entry.keyIs(key);  // the peer sends both, and may not mean the same
   if (isReachable) return processDoAddHostEntry(entry);
-  // What leads to a neighbour goes on doing so, as long as that is the one that the peer means.
+  // What leads to a neighbour goes on doing so, as long as that is the one that the peer means. Alone, MLAG
+  // ids that change here don't count.
   auto const intf = hostTable()->hostEntry(key).intf();
   if (intf.empty()) return;
-  auto const peerIntf = isRemote(entry.entryType()) ? IntfId() : IntfId::ofPeer(entry.intf());
   auto const former = hostTableColl(key);
-  bool const hasMoved = isAlone || !peerIntf ? former && former != peerIntf
-                                             : intf != sharedIntf(*this, entry.intf()).stringValue();
+  auto const present = isRemote(entry.entryType()) ? IntfId() : IntfId::ofPeer(entry.intf());
+  bool const hasMoved = isAlone || !present ? former && former != present
+                                            : intf != sharedIntf(*this, entry.intf()).stringValue();
   if (hasMoved || intf == peerLink.stringValue()) return processDoDelHostEntry(key);
-  hostIntfIs(key, peerIntf);  // a former machine may have installed it
+  hostIntfIs(key, present);  // a former machine may have installed it
 }
 
 void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {

@@ -149,11 +149,16 @@ Table published(Setup const& from) {
   return table;
 }
 
+/// The port-channel that leads to the neighbour behind which the peer has an address.
+String8 lagTo(HostEntry const& entry, Setup const& mine) {
+  return entry.intf().starts_with("Mlag") ? mine.lagOf(entry.intf().substr(4)) : "";
+}
+
 Table installed(Setup const& mine, Setup const& peers) {
   Table table;
   for (auto const& [key, entry] : published(peers)) {
     if (!hasLink(mine, key.vlanId()) || isOwnVirtual(mine, key)) continue;
-    String8 const lag = entry.intf().starts_with("Mlag") ? mine.lagOf(entry.intf().substr(4)) : "";
+    auto const lag = lagTo(entry, mine);
     bool const leadsToNeighbour = !lag.empty() && mine.isUp(lag);
     bool const isLearned = entry.entryType() == EntryType::learned;
     table[key] = {key, leadsToNeighbour ? lag : peerLink, entry.moves(), entry.lastMoveTime(),
@@ -180,17 +185,19 @@ Contents hosts(Setup const& mine, Setup const& peers) {
   return contentsOf(table);
 }
 
-/// An entry that led to a neighbour may have stayed in a VLAN that the peer link left.
+/// An entry that led to a neighbour may have stayed in a VLAN that the peer link left, as long as it leads to
+/// the right one.
 void trimHosts(Contents& found, Setup const& mine, Setup const& peers) {
   auto const& then = peers.isAway ? *peers.left : mine;
-  auto table = published(peers);
-  std::erase_if(table, [&](auto const& line) {
-    bool const mayBeGone = peers.isAway && line.first.address() == EthAddr(virtualMac);
-    return hasLink(then, line.first.vlanId()) && !mayBeGone;
-  });
-  for (auto const& [place, text] : contentsOf(table)) {
-    auto const line = found.find(place);
-    if (line != found.end() && line->second.find(peerLink) == String8::npos) found.erase(line);
+  for (auto const& [key, entry] : published(peers)) {
+    bool const mayBeGone = peers.isAway && key.address() == EthAddr(virtualMac);
+    if (hasLink(then, key.vlanId()) && !mayBeGone) continue;
+    auto const line = found.find(contentsOf({{key, entry}}).begin()->first);
+    if (line == found.end()) continue;
+    auto const isAt = [&](String8 const& intf) {
+      return line->second.find("intf: " + intf + ",") != String8::npos;
+    };
+    if (peers.isAway ? !isAt(peerLink) : isAt(lagTo(entry, mine))) found.erase(line);
   }
 }
 
