@@ -251,18 +251,28 @@ TEST_F(RootTest, staysWholeWhateverTheHostDoes) {
 
 /// The host may call any member of what it made from nothing, and leave arguments empty.
 TEST_F(RootTest, everyMemberCopesWithoutInputs) {
+  Generic const tried[] = {{},
+                           "1",
+                           "True",
+                           "Port-Channel1",
+                           "Value('Mlag::HostEntryKey', **{})",
+                           "Value('Mlag::HostEntry', **{})",
+                           "Value('Bridging::HostKey', **{})"};
   for (auto const& slot : slots()) {
     wantedByMember(slot + "Is");
     auto const object = call(slot);
-    for (auto const& form : object->fwkType().forms) {
-      for (Generic const& argument : {Generic(), Generic("1"), Generic("True"), Generic("Port-Channel1")}) {
-        std::istringstream parameters(form.parameters);
-        Arguments arguments;
-        for (String8 name; parameters >> name;) arguments.push_back({name, argument});
-        try {
-          GenericIf(object).call(form.name, arguments);
-        } catch (Vorl::Exception const&) {  // it may refuse
-        }
+    auto const callForm = [&](Vorl::Form const& form, Generic const& argument) {
+      std::istringstream parameters(form.parameters);
+      Arguments arguments;
+      for (String8 name; parameters >> name;) arguments.push_back({name, argument});
+      try {
+        GenericIf(object).call(form.name, arguments);
+      } catch (Vorl::Exception const&) {  // it may refuse
+      }
+    };
+    for (auto const* type = &object->fwkType(); type; type = type->base) {
+      for (auto const& form : type->forms) {
+        for (auto const& argument : tried) callForm(form, argument);
       }
     }
   }

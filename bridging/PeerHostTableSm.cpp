@@ -128,6 +128,7 @@ void PeerHostTableSm::handleFailover() {
 // The decision
 
 void PeerHostTableSm::processHost(HostEntryKey const& key) {
+  if (!hostTable()) return;
   bool const isAlone = mlagStatus()->failover();
   auto const peerLink = peerLinkIntf()->intfId();
   bool const isReachable = !isAlone && peerLink && hasPeerLink(vlanStatus(), key.vlanId());
@@ -192,10 +193,11 @@ void PeerHostTableSm::processDoAddHostEntry(HostEntry const& entry) {
 void PeerHostTableSm::processDoDelHostEntry(HostEntryKey const& key) {
   Trace::MlagHostTableSm(8, "PeerHostTableSm::processDoDelHostEntry ", key);
   hostIntfIs(key, {});
-  hostTable()->hostEntryDel(key);
+  if (hostTable()) hostTable()->hostEntryDel(key);
 }
 
 void PeerHostTableSm::updateHostTable(HostEntry const& entry, String8 const& intf, EntryType type) {
+  if (!hostTable()) return;
   auto const trace = [](auto const&... parts) {
     Trace::MlagHostTableSm(1, "PeerHostTableSm::updateHostTable", parts...);
   };
