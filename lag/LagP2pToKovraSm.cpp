@@ -62,7 +62,9 @@ void LagP2pToKovraSm::handleP2pPhyIntf() {
   for (auto const& [name, member] : p2pLagInputStatusIn()->phyIntfIterator()) handleP2pPhyIntf(name);
   for (auto const& [port, member] : Vorl::reading(lagInputStatusMlag())->phyIntfIterator()) {
     Name const name = fromPeerName(port).stringValue();
-    if (!p2pLagInputStatusIn()->phyIntf(name)) handleP2pPhyIntf(name);
+    if (!name.empty() && p2pLagInputStatusIn()->phyIntf(name)) continue;
+    lagInputStatusMlag()->phyIntfDel(port);
+    ethPhyIntfLagStatusP2pToKovraSmDel(name);
   }
 }
 

@@ -500,6 +500,15 @@ TEST_F(LagByHand, aFullPassTakesBackWhatNothingBacksAnyMore) {
   side.in->handleMlagIntfStatus();
   EXPECT_EQ(side.inputs.lags->intfStatuses(), 0u);
   EXPECT_EQ(side.inputs.overrides->lagIdConfigs(), 0u);
+  // Ports of the peer, and names that it can't have given.
+  side.peer.memberStatus->phyIntfIs("");
+  for (String8 const name : {"PeerEthernet1", "Ethernet1", "Vxlan1"}) {
+    side.inputs.memberStatus->phyIntfIs(name);
+    side.inputs.members->phyIntfIs(name);
+  }
+  side.in->handleP2pPhyIntf();
+  side.in->handleMlagLagConfig();
+  EXPECT_EQ(contentsOf(side.inputs), Contents());
 }
 
 TEST_F(LagByHand, whoHearsOfAFailoverMayLetGoOfTheMachine) {
