@@ -82,13 +82,16 @@ TEST_F(ConfigStatusReactorTest, returnsWhatAnotherHadForAWhile) {
 TEST_F(ConfigStatusReactorTest, takesOverTheMapOfAnother) {
   configure("A", "10");
   configure("B", "20");
+  configure("C", "30");
   pair("10", "R");
   pair("20", "S");
+  pair("30", "T");
   auto reactor = configStatusReactorFactory({.config = config, .status = status, .mlagStatus = map});
   EXPECT_TRUE(reactor->initialized());
   reactor->hasNotificationActiveIs(false);
   configure("A", "");
   configure("B", "10");
+  config->intfConfigDel(String8("C"));
   reader->news();
   reactor = configStatusReactorFactory({.config = config, .status = status, .mlagStatus = map});
   EXPECT_EQ(map->mlagStates(), 1u);

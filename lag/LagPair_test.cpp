@@ -435,6 +435,9 @@ TEST(LagPair, anOverrideGoesOnlyWithTheMlagItStandsFor) {
   map->mlagToLocalIs(mlag(2), lag(1));
   peer->lacpRemoteLagIdDel(mlag(1));
   EXPECT_EQ(overrides->lacpRemoteLagId(lag(1)).word1(), 2);
+  auto const next = MlagP2p::Lacp::lacpDirFactory("next");
+  lacpSyncP2pToKovraSmFactory({.mlagStatus = map, .peerP2pLacpDir = next, .lacpOverrideDir = overrides});
+  EXPECT_EQ(overrides->lacpRemoteLagIds(), 0u) << "of a former peer";
 }
 
 /// Also when the machine that took it in is gone, and the peer no longer tells of the port-channel.
@@ -491,6 +494,32 @@ TEST_F(LagByHand, aPortChannelWithdrawsOnlyWhatIsItsOwn) {
   establish(2);
   side.status->intfStatusDel(lag(1));
   EXPECT_TRUE(side.own.lags->intfStatus(mlag(1)));
+  establish(1);  // while the other one still has the MLAG id too
+  side.status->intfStatusDel(lag(2));
+  EXPECT_TRUE(side.own.lags->intfStatus(mlag(1)));
+}
+
+TEST_F(LagByHand, thePeersMembersWaitForTheirPortChannel) {
+  side.protoStatus->mlagToRemoteIntfIs(mlag(1), lag(1));
+  side.config->intfConfigIs(lag(1), mlag(1));
+  side.peer.members->phyIntfIs("PeerEthernet1")->mlagIs(mlag(1));
+  side.lagConfigs->intfConfigIs(lag(1));
+  establish(1);
+  EXPECT_TRUE(side.inputs.members->phyIntf(String8("PeerEthernet1")));
+}
+
+TEST_F(LagByHand, aPortChannelCountsHowOftenItGoesUpOrDown) {
+  establish(1);
+  auto const own = side.lagDir->intfStatus(lag(1));
+  side.agentImpl->lagStatusSmIs(own);
+  auto const merged = side.inputs.lags->intfStatus(lag(1));
+  U32 const before = merged->operStatusChange().count();
+  auto const member = Interface::ethPhyIntfStatusFactory(port(1), nullptr, 0);
+  own->memberIs(member);
+  member->linkStatusIs(LinkStatus::up);  // is no change of that
+  EXPECT_EQ(merged->operStatusChange().count(), before + 1);
+  member->operStatusIs(IntfOperStatus::down);
+  EXPECT_EQ(merged->operStatusChange().count(), before + 2);
 }
 
 TEST_F(LagByHand, aFullPassTakesBackWhatNothingBacksAnyMore) {
