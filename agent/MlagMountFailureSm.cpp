@@ -1,4 +1,5 @@
 #include "agent/Agent.model.h"
+#include "intf/Intf.h"
 
 namespace Mlag::Agent {
 
@@ -7,8 +8,7 @@ void MlagMountFailureSm::handleInitialized() {
   initializedIs(true);
   auto const config = stpInputConfig();
   if (!config) return;
-  auto const state = mlagStatus()->mlagState();
-  if (state == Mlag::MlagState::primary || state == Mlag::MlagState::secondary) {
+  if (isPrimaryOrSecondary(mlagStatus()->mlagState())) {
     Trace::MlagAgent(7, "Mlag is active. Setup rcvdInfoWhile config.");
     config->rcvdInfoWhileExpiryIs(config->configuredExpiry());
     config->rcvdInfoWhileResetInc(1);
@@ -21,7 +21,7 @@ void MlagMountFailureSm::handleInitialized() {
 void MlagMountFailureSm::handleMountState() {
   auto const mount = mountStatus()->mountState();
   bool const isFailover = mlagStatus()->failover();
-  bool const isActive = mlagStatus()->mlagState() > Mlag::MlagState::v2;
+  bool const isActive = isMlagActive(mlagStatus()->mlagState());
   Trace::MlagAgent(8, "void Mlag::Agent::MlagMountFailureSm::handleMountState():  mountState ", mount,
                    ", failover ", isFailover, ", mlagActive ", isActive);
   auto const config = stpInputConfig();

@@ -1,4 +1,5 @@
 #include "agent/Agent.model.h"
+#include "intf/Intf.h"
 
 namespace Mlag {
 
@@ -17,8 +18,7 @@ void PeerMacRoutingSm::handlePeerMacRouting() {
   if (!status()) return;
   bool const isSupported = hwStatus()->mlagPeerMacRoutingSupported();
   bool const isPeerKnown = status()->peerMacAddr() != Obrit::EthAddr();
-  bool const isActive = state == MlagState::primary || state == MlagState::secondary;
-  status()->peerMacRoutingEnabledIs(isSupported && isWanted && isPeerKnown && isActive);
+  status()->peerMacRoutingEnabledIs(isSupported && isWanted && isPeerKnown && isPrimaryOrSecondary(state));
 }
 
 }  // namespace Mlag

@@ -1,6 +1,7 @@
 #include "intf/IntfNames.h"
 
 #include "Mlag/Status.h"
+#include "intf/Intf.h"
 #include "obrit/IntfKinds.h"
 
 namespace Mlag {
@@ -61,9 +62,7 @@ IntfId toKovraPortName(Vorl::Ptr<Agent::MlagStatus const> const& mlagStatus, Vor
 
 bool isPeerMacRoutingStatusEnabled(Vorl::Ptr<Status const> const& mlagStatus) {
   if (!mlagStatus || !mlagStatus->peerMacRoutingEnabled()) return false;
-  auto const state = mlagStatus->mlagState();
-  bool const isActive = state == MlagState::primary || state == MlagState::secondary;
-  return isActive && mlagStatus->peerMacAddr() != Obrit::EthAddr();
+  return isPrimaryOrSecondary(mlagStatus->mlagState()) && mlagStatus->peerMacAddr() != Obrit::EthAddr();
 }
 
 }  // namespace Mlag

@@ -1,4 +1,5 @@
 #include "intf/Enumerations.h"
+#include "intf/Intf.h"
 #include "intf/MlagIntfLog.h"
 #include "intf/MlagIntfSm.model.h"
 #include "vorl/Now.h"
@@ -16,8 +17,6 @@ bool hasInputs(MlagIntfSm const& machine) {
   return machine.mlagConfig() && machine.mlagStatus() && machine.ethLagIntfStatusDir() &&
          machine.ethConfigDir() && machine.agentImpl() && machine.localP2pStatus() && machine.protoStatus();
 }
-
-bool isMlagActive(Mlag::Status const& status) { return status.mlagState() > Mlag::MlagState::v2; }
 
 /// Takes back what was published under an MLAG id, unless another interface has the id by now.
 void withdraw(MlagIntfSm& machine, IntfId intfId, String8 const& mlag) {
@@ -91,7 +90,7 @@ struct Peer {
 Peer peerOf(MlagIntfSm const& machine, String8 const& mlag) {
   auto const status = machine.mlagStatus();
   auto const peerStatus = machine.peerP2pStatus();
-  bool const isRead = isMlagActive(*status) && !status->failover();
+  bool const isRead = isMlagActive(status->mlagState()) && !status->failover();
   if (!isRead || !peerStatus) return {.isKnown = !isRead};
   auto const intf = peerStatus->intfStatus(mlag);
   U32 const version = machine.protoStatus()->mlagVersion();
@@ -119,7 +118,7 @@ MlagLinkStatus establishedState(IntfStatus const& record, Peer const& peer) {
 
 MlagLinkStatus linkState(Mlag::Status const& status, IntfStatus const& record, IntfEnabledState localState,
                          Peer const& peer) {
-  if (!isMlagActive(status)) return decided(MlagLinkStatus::disabled);
+  if (!isMlagActive(status.mlagState())) return decided(MlagLinkStatus::disabled);
   bool const isFailover = status.failover();
   bool const isMissingThere = peer.isKnown && !isFailover && peer.intfName.empty();
   if (localState == IntfEnabledState::unknown || isMissingThere) return decided(MlagLinkStatus::configured);
