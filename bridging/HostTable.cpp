@@ -1,9 +1,8 @@
 #include <algorithm>
-#include <cerrno>
 #include <climits>
-#include <cstdlib>
 
 #include "bridging/HostTable.model.h"
+#include "fesk/Pass.h"
 #include "models/Fdb.h"
 #include "vorl/Now.h"
 
@@ -16,11 +15,8 @@ using Vorl::Ptr;
 using Vorl::String8;
 
 S32 readEnvQuantum(char const* variable) {
-  char const* const text = std::getenv(variable);
-  if (!text) return 0;
-  errno = 0;
-  long const value = std::strtol(text, nullptr, 0);
-  return errno || value < 1 || value >= INT_MAX ? 0 : S32(value);
+  U64 const limit = Fesk::passLimit(variable, 0);
+  return limit < INT_MAX ? S32(limit) : 0;
 }
 
 String8 mlagIntfName(Ptr<Mlag::Config const> const& mlagConfig, IntfId intfId) {

@@ -5,9 +5,9 @@
 
 namespace Fesk {
 
-U64 passLimit(char const* variable) {
+U64 passLimit(char const* variable, int base) {
   char const* const text = std::getenv(variable);
-  return text ? std::max(std::strtol(text, nullptr, 10), 0L) : 0;
+  return text ? std::max(std::strtol(text, nullptr, base), 0L) : 0;
 }
 
 }  // namespace Fesk

@@ -9,8 +9,8 @@
 namespace Fesk {
 
 /// The most keys that an environment variable allows a pass, a number of at least 1. Anything else sets no
-/// limit and gives 0.
-U64 passLimit(char const* variable);
+/// limit and gives 0. With base 0 the text may also be octal or have 0x in front: "010" is 8 then.
+U64 passLimit(char const* variable, int base = 10);
 
 /// What ends a pass.
 struct Pace {
