@@ -208,11 +208,9 @@ struct MlagIntfRoadTest : testing::Test {
 }  // namespace
 
 TEST_F(MlagIntfRoadTest, endsWhereBothConfigurationsLead) {
-  U32 const seed =
-      GTEST_FLAG_GET(random_seed) ? GTEST_FLAG_GET(random_seed) : 1 + std::random_device()() % 99999;
-  SCOPED_TRACE("again with --gtest_random_seed=" + std::to_string(seed));
-  random.seed(seed);
-  for (int round = 0; round < 100 && !HasFailure(); ++round) {
+  for (U32 seed = 1; seed <= 100 && !HasFailure(); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    random.seed(seed);
     for (U32 changes = below(30); changes > 0; --changes) change();
     for (auto& side : sides) removeDuplicates(side);
     settle();
