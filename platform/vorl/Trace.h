@@ -63,6 +63,9 @@ class LineSource {
 /// A statement has a level from 0 to 9; failures are at level 0, which alone is on from the start. It becomes
 /// a line when the facility is on at its level, and a record when the trace ring is open; else it costs two
 /// comparisons.
+///
+/// The texts are fixed: operators and their tools look for them. So they stay as they are, even where one
+/// names a function that has another name here or none.
 class TraceHandle : public LineSource<TraceHandle> {
  public:
   static constexpr int off = -1;
