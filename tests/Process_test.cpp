@@ -306,7 +306,7 @@ class Story {
   std::map<String8, String8> changes_[2];
 };
 
-Seeds const seeds{.name = "PROCESS", .seconds = 10, .parts = 2};
+Seeds const seeds{.name = "PROCESS", .count = 6, .parts = 2};
 
 }  // namespace
 

@@ -239,7 +239,8 @@ class Story {
   Pair pair_;
 };
 
-Seeds const seeds{.name = "PAIR", .seconds = 10, .parts = 8};
+// Most faults that no other test notices show within 70 seeds, the others hardly ever.
+Seeds const seeds{.name = "PAIR", .count = 160, .parts = 8};
 
 }  // namespace
 

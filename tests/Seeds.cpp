@@ -17,8 +17,9 @@ U32 Seeds::setting(char const* ending, U32 otherwise) const {
 void Seeds::tell(U32 part, std::function<void(U32 seed)> const& story) const {
   using Clock = std::chrono::steady_clock;  // the switches' own may be turned by a story
   constexpr U32 unlimited = std::numeric_limits<U32>::max() - 1000;
-  U32 const last = only() ? only() : setting("_SEEDS", unlimited);
-  auto const end = Clock::now() + std::chrono::seconds(setting("_SECONDS", seconds));
+  U32 const seconds = setting("_SECONDS", 0);
+  U32 const last = only() ? only() : setting("_SEEDS", seconds ? unlimited : count);
+  auto const end = Clock::now() + std::chrono::seconds(seconds);
   U32 told = 0;
   for (U32 seed = 1 + part; seed <= last; seed += parts) {
     if (seed < only()) continue;

@@ -7,15 +7,15 @@
 
 namespace Host {
 
-/// Stories that seeds tell, in parts that run side by side. The environment says how many, by a name in
-/// capitals:
+/// Stories that seeds tell, in parts that run side by side. Every machine tries the same ones, unless the
+/// environment says how many, by a name in capitals:
 ///
 ///   PAIR_SECONDS=300     as many as fit into that time
 ///   PAIR_SEEDS=10000     that many, however long it takes
 ///   PAIR_SEED=7          that one only
 struct Seeds {
   Vorl::String8 name;
-  U32 seconds;  ///< unless the environment says something else
+  U32 count;
   U32 parts;
 
   U32 only() const { return setting("_SEED", 0); }
