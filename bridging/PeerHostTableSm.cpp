@@ -1,4 +1,5 @@
 #include "bridging/HostPass.h"
+#include "intf/Intf.h"
 #include "models/LastMoveTime.h"
 
 namespace Mlag::Agent {
@@ -109,7 +110,7 @@ void PeerHostTableSm::handleMlagToLocalIntf(String8 const& mlag) {
 void PeerHostTableSm::doSyncMacForIntf(IntfId const& intfId) {
   Trace::MlagHostTableSm(8, "PeerHostTableSm::doSyncMacForIntf ", intfId);
   auto const state = mlagStatus()->mlagState();
-  if (state != Mlag::MlagState::primary && state != Mlag::MlagState::secondary) {
+  if (!isPrimaryOrSecondary(state)) {
     Trace::MlagHostTableSm(2, "Ignoring Mlag interface state transition in ", state, " state ");
     return;
   }

@@ -1,5 +1,6 @@
 #include <limits>
 
+#include "intf/Intf.h"
 #include "stptxrx/PluginControl.model.h"
 
 namespace Mlag::Agent {
@@ -38,7 +39,7 @@ void StpTxRxPluginControlSm::handleMlagState() {
   Trace::MlagAgent(8, "void Mlag::Agent::StpTxRxPluginControlSm::handleMlagState() mlagVersion=", version,
                    ", state=", state, ", active=", activeSupervisor(), ", initialized=", initialized());
   if (!initialized()) return;
-  if (version <= lastVersionWithout || state <= Mlag::MlagState::v2) return handleInactive();
+  if (version <= lastVersionWithout || !isMlagActive(state)) return handleInactive();
 
   bool const isPrimary = state == Mlag::MlagState::primary;
   if (isPrimary && stpTxRxControlSm()) stpTxRxControlSm()->handleFailover(mlagStatus()->failover());
