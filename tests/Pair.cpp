@@ -47,8 +47,8 @@ void Pair::tell(Vorl::String8 const& name, int level, Vorl::String8 const& text)
 }
 
 void Pair::apply(int side) {
-  for (auto const& [subsystem, part] : Share<Part>::all()) {
-    if (part.apply) part.apply(setup(side), (*this)[side]);
+  for (auto const& [subsystem, scene] : Share<Scene>::all()) {
+    if (scene.apply) scene.apply(setup(side), (*this)[side]);
   }
 }
 
@@ -59,8 +59,8 @@ void Pair::replace(int side) {
   enter(side);
   on = std::make_unique<Switch>(Obrit::EthAddr(setup.address), setup.mlagVersion,
                                 setup.isLater ? laterTrees() : Switch::Objects());
-  for (auto const& [subsystem, part] : Share<Part>::all()) {
-    if (part.agent) agents.push_back(part.agent(*on));
+  for (auto const& [subsystem, scene] : Share<Scene>::all()) {
+    if (scene.agent) agents.push_back(scene.agent(*on));
   }
   apply(side);
 }

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "tests/Part.h"
+#include "tests/Scene.h"
 #include "vorl/ManualTime.h"
 #include "vorl/attrlog/MemoryLink.h"
 
@@ -40,7 +40,7 @@ class Pair {
     Setup setup;
     Vorl::Ptr<Vorl::ActivityConfig> activities;
     std::unique_ptr<Switch> on;
-    std::vector<Part::Agent> agents;
+    std::vector<Scene::Agent> agents;
   };
 
   void enter(int side);

@@ -42,20 +42,20 @@ Vorl::Contents told(Switch::Object const& tree) {
 class Story {
  public:
   explicit Story(U32 seed) : random_(seed) {
-    for (auto const& [subsystem, part] : parts_) {
-      rounds_ = std::max(rounds_, part.rounds.size());
-      quiet_ = std::max(quiet_, part.quiet);
+    for (auto const& [subsystem, scene] : scenes_) {
+      rounds_ = std::max(rounds_, scene.rounds.size());
+      quiet_ = std::max(quiet_, scene.quiet);
       // A story is about some subsystems: then enough happens to each.
       if (subsystem != Subsystem::intf && random_.byChance()) continue;
-      changes_.insert(changes_.end(), part.changes.begin(), part.changes.end());
-      removals_.insert(removals_.end(), part.removals.begin(), part.removals.end());
+      changes_.insert(changes_.end(), scene.changes.begin(), scene.changes.end());
+      removals_.insert(removals_.end(), scene.removals.begin(), scene.removals.end());
     }
     for (int const side : {0, 1}) {
       auto& setup = pair_.setup(side);
       setup.address = addresses[side][0];
       anyRelease(setup);
-      for (auto const& [subsystem, part] : parts_) {
-        if (part.begin) part.begin(setup, side);
+      for (auto const& [subsystem, scene] : scenes_) {
+        if (scene.begin) scene.begin(setup, side);
       }
       pair_.replace(side);
     }
@@ -151,8 +151,8 @@ class Story {
         pair_[side].enabledIs(true);
       }
       pair_[side].enabledIs(false);
-      for (auto const& [subsystem, part] : parts_) {
-        for (auto const& expected : part.expected) {
+      for (auto const& [subsystem, scene] : scenes_) {
+        for (auto const& expected : scene.expected) {
           if (expected.isShared) continue;
           EXPECT_TRUE(isSame(held(pair_[side], expected.place), {})) << expected.place.name << " in the end";
         }
@@ -169,8 +169,7 @@ class Story {
 
  private:
   void anyRelease(Setup& setup) {
-    setup.mlagVersion =
-        Switch::newestVersion - (random_.below(3) ? 0 : random_.below(Switch::newestVersion));
+    setup.mlagVersion = Switch::newestVersion - (random_.below(3) ? 0 : random_.below(Switch::newestVersion));
     setup.isLater = !random_.below(3);
   }
 
@@ -178,8 +177,8 @@ class Story {
     pair_.run(quiet_);
     for (std::size_t round = 0; round < rounds_; ++round) {
       for (int const side : {0, 1}) {
-        for (auto const& [subsystem, part] : parts_) {
-          if (round < part.rounds.size()) part.rounds[round](pair_.setup(side));
+        for (auto const& [subsystem, scene] : scenes_) {
+          if (round < scene.rounds.size()) scene.rounds[round](pair_.setup(side));
         }
         pair_.apply(side);
       }
@@ -201,8 +200,8 @@ class Story {
 
   void compare(int side, Setup const& peers) {
     auto const& mine = pair_.setup(side);
-    for (auto const& [subsystem, part] : parts_) {
-      for (auto const& expected : part.expected) {
+    for (auto const& [subsystem, scene] : scenes_) {
+      for (auto const& expected : scene.expected) {
         auto const contents = expected.contents(mine, peers);
         auto found = held(pair_[side], expected.place);
         if (expected.trim) expected.trim(found, mine, peers);
@@ -224,14 +223,14 @@ class Story {
   }
 
   void correct(int side, Setup const& peers) {
-    for (auto const& [subsystem, part] : parts_) {
-      if (part.correct) part.correct(pair_.setup(side), peers, random_);
+    for (auto const& [subsystem, scene] : scenes_) {
+      if (scene.correct) scene.correct(pair_.setup(side), peers, random_);
     }
     pair_.apply(side);
   }
 
   Random random_;
-  std::multimap<Subsystem, Part> const& parts_ = Share<Part>::all();
+  std::multimap<Subsystem, Scene> const& scenes_ = Share<Scene>::all();
   std::vector<void (*)(Setup&, Random&)> changes_;
   std::vector<void (*)(Switch&, Random&)> removals_;
   std::size_t rounds_ = 0;

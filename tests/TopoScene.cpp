@@ -5,7 +5,7 @@
 #include "Bridging/Topology/Inst/TopoStatus.h"
 #include "Bridging/Topology/TopoConfig.h"
 #include "Bridging/Topology/TopoPortStatus.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 
 namespace Host {
 
@@ -128,7 +128,7 @@ Contents shown(Setup const& mine, Setup const& peers) {
   return contents;
 }
 
-Part const part = {
+Scene const scene = {
     .begin = begin,
     .apply = apply,
     .changes = changes,
@@ -139,7 +139,7 @@ Part const part = {
         },
 };
 
-Share<Part> const share(Subsystem::topo, part);
+Share<Scene> const share(Subsystem::topo, scene);
 
 }  // namespace
 

@@ -5,7 +5,7 @@
 #include "Interface/EthIntfStatus.h"
 #include "Interface/EthLagIntfConfig.h"
 #include "Interface/EthLagIntfConfigDir.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 
 namespace Host {
 
@@ -162,7 +162,7 @@ void trimStatus(Contents& found, Setup const& mine, Setup const& peers) {
   if (peers.isAway) without({"peerIntfName"})(found, mine, peers);
 }
 
-Part const part = {
+Scene const scene = {
     .begin = begin,
     .apply = apply,
     .changes = changes,
@@ -177,7 +177,7 @@ Part const part = {
         },
 };
 
-Share<Part> const share(Subsystem::intf, part);
+Share<Scene> const share(Subsystem::intf, scene);
 
 }  // namespace
 

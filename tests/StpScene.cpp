@@ -5,7 +5,7 @@
 
 #include "host/SpanningTree.h"
 #include "models/Stp.model.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 #include "vorl/TemporaryDirectory.h"
 
 namespace Host {
@@ -187,20 +187,20 @@ void correct(Setup& mine, Setup const& peers, Random&) {
   mine.of<StpSetup>().sets = peers.of<StpSetup>().sets;
 }
 
-Part::Agent agent(Switch& on) {
+Scene::Agent agent(Switch& on) {
   auto const tree = std::make_shared<SpanningTree>(on);
   return [=](Setup const& mine, Setup const&) { tree->run(disabledPorts(mine)); };
 }
 
-Share<Part> const share(Subsystem::stp, {.apply = apply,
-                                         .changes = changes,
-                                         .removals = removals,
-                                         .correct = correct,
-                                         .agent = agent,
-                                         .expected = {{local("Stp::Input::ExternalConfig"), externalConfig,
-                                                       without({"rcvdInfoWhileReset"}), true},
-                                                      {local("Stp::Status"), status, trimStatus, true},
-                                                      {stableFile, stable, {}, true}}});
+Share<Scene> const share(Subsystem::stp, {.apply = apply,
+                                          .changes = changes,
+                                          .removals = removals,
+                                          .correct = correct,
+                                          .agent = agent,
+                                          .expected = {{local("Stp::Input::ExternalConfig"), externalConfig,
+                                                        without({"rcvdInfoWhileReset"}), true},
+                                                       {local("Stp::Status"), status, trimStatus, true},
+                                                       {stableFile, stable, {}, true}}});
 
 }  // namespace
 

@@ -1,4 +1,4 @@
-#include "tests/Part.h"
+#include "tests/Scene.h"
 
 namespace Host {
 

@@ -7,7 +7,7 @@
 #include "host/SpanningTree.h"
 #include "models/Stp.model.h"
 #include "models/StpTxRx.model.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 #include "vorl/Clock.h"
 #include "vorl/Now.h"
 
@@ -362,7 +362,7 @@ std::vector<Change> const changes = {
     [](Setup& setup, Random&) { ++setup.of<Bpdus>().requests; },
 };
 
-Part::Agent agent(Switch& on) {
+Scene::Agent agent(Switch& on) {
   return [agent = std::make_shared<Agent>(on)](Setup const& mine, Setup const& peers) {
     agent->run(mine, peers);
   };
@@ -375,7 +375,7 @@ void ask(Setup& setup) {
   setup.of<Bpdus>().requests += (setup.address.back() + setup.of<Bpdus>().number) % 2;
 }
 
-Share<Part> const share(
+Share<Scene> const share(
     Subsystem::stpTxRx,
     {.changes = changes,
      .agent = agent,

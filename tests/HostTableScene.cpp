@@ -7,7 +7,7 @@
 #include "MlagP2p/HostTable.h"
 #include "host/BridgingAgent.h"
 #include "tests/Bridge.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 #include "vorl/Now.h"
 
 namespace Host {
@@ -45,7 +45,7 @@ HostEntryKey keyOf(Setup const& setup, std::pair<U16, String8> const& place) {
 
 // What the switch's other agents write
 
-Part::Agent bridgingAgent(Switch& on) {
+Scene::Agent bridgingAgent(Switch& on) {
   return [&on](Setup const& mine, Setup const&) {
     Hosts seen;
     for (auto const& [at, place] : mine.of<Addresses>().places) seen[keyOf(mine, at)] = place;
@@ -201,7 +201,7 @@ void trimHosts(Contents& found, Setup const& mine, Setup const& peers) {
   }
 }
 
-Part const part = {
+Scene const scene = {
     .begin = begin,
     .changes = changes,
     .correct = correct,
@@ -216,7 +216,7 @@ Part const part = {
         },
 };
 
-Share<Part> const share(Subsystem::hostTable, part);
+Share<Scene> const share(Subsystem::hostTable, scene);
 
 }  // namespace
 

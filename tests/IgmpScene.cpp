@@ -3,7 +3,7 @@
 #include <set>
 
 #include "models/IgmpSnooping.model.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 
 namespace Host {
 
@@ -253,7 +253,7 @@ void trimMemberships(Contents& found, Setup const&, Setup const&) {
 }
 
 /// One of the switches gets ahead by one entry at a time only.
-Part::Agent slowReviews(Switch& on) {
+Scene::Agent slowReviews(Switch& on) {
   return [&on](Setup const& mine, Setup const&) {
     if (mine.address.back() % 2 == 0) return;
     for (char const* const machine : {"igmpSnoopingKovraToP2pSm", "igmpSnoopingP2pToKovraSm"}) {
@@ -263,7 +263,7 @@ Part::Agent slowReviews(Switch& on) {
   };
 }
 
-Part const part = {
+Scene const scene = {
     .begin = begin,
     .apply = apply,
     .changes = changes,
@@ -277,7 +277,7 @@ Part const part = {
         },
 };
 
-Share<Part> const share(Subsystem::igmp, part);
+Share<Scene> const share(Subsystem::igmp, scene);
 
 }  // namespace
 

@@ -6,7 +6,7 @@
 #include "Brel/Lag/Agent/EthLagIntfStatus.h"
 #include "Lag/EthPhyIntfLagConfig.h"
 #include "Lag/Input/Config.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 
 namespace Host {
 
@@ -129,7 +129,7 @@ Contents lacpOverride(Setup const& mine, Setup const& peers) {
   return contents;
 }
 
-Part const part = {
+Scene const scene = {
     .apply = apply,
     .changes = changes,
     .expected =
@@ -142,7 +142,7 @@ Part const part = {
         },
 };
 
-Share<Part> const share(Subsystem::lag, part);
+Share<Scene> const share(Subsystem::lag, scene);
 
 }  // namespace
 

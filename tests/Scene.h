@@ -30,7 +30,7 @@ Expected::Trim without(std::vector<Vorl::String8> const& names);
 
 /// What happens around the machines of a subsystem while two switches live through a story, and what must
 /// come of it: its share in the random pair.
-struct Part {
+struct Scene {
   /// How both switches are set up in the beginning.
   void (*begin)(Setup& setup, int side) = nullptr;
   /// Has the state database say what the setup does, as the switch's other agents would. Called after every

@@ -16,7 +16,7 @@
 #include "MlagP2p/EthIntfStatus.h"
 #include "MlagP2p/EthIntfStatusDir.h"
 #include "tests/Bridge.h"
-#include "tests/Part.h"
+#include "tests/Scene.h"
 
 namespace Host {
 
@@ -118,7 +118,7 @@ void apply(Setup const& setup, Switch& on) {
 }
 
 /// The bridging agent shows the peer's switchports among its own.
-Part::Agent bridgingAgent(Switch& on) {
+Scene::Agent bridgingAgent(Switch& on) {
   return [peers = on.local<Bridging::Input::Config>("mlag"), all = on.local<Bridging::SwitchIntfConfigDir>()](
              Setup const&, Setup const&) {
     for (auto const& [intfId, config] : all->switchIntfConfigIterator()) {
@@ -339,7 +339,7 @@ Contents virtualMacs(Setup const& mine, Setup const&) {
   return contents;
 }
 
-Part const part = {
+Scene const scene = {
     .apply = apply,
     .changes = changes,
     .removals = removals,
@@ -358,7 +358,7 @@ Part const part = {
         },
 };
 
-Share<Part> const share(Subsystem::bridging, part);
+Share<Scene> const share(Subsystem::bridging, scene);
 
 }  // namespace
 
