@@ -8,8 +8,8 @@
 // modelc --out FOLDER [--root FOLDER]… MODEL…
 //
 // Reads all models and writes their C++ below the output folder, with the names of the headers in
-// headers.txt. A root is a folder that the code's includes start from. Files whose text would stay the same
-// are left alone, so that nothing is built again for them.
+// headers.txt and what crosses the stream in stream.txt. A root is a folder that the code's includes start
+// from. Files whose text would stay the same are left alone, so that nothing is built again for them.
 
 namespace {
 
