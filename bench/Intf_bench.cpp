@@ -30,7 +30,7 @@ struct Intfs : Mlag::Agent::TestSwitch {
 
   /// Each MLAG id goes to the next interface.
   void moveMlagIds() {
-    std::ranges::rotate(mlags, mlags.begin() + 1);
+    std::rotate(mlags.begin(), mlags.begin() + 1, mlags.end());
     for (std::size_t at = 0; at < mlags.size(); ++at) config->intfConfigIs(intfIds[at], mlags[at]);
   }
 
