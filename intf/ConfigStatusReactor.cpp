@@ -82,6 +82,16 @@ void releaseRemote(ConfigStatusReactor& reactor, IntfId remote, IntfId intfId) {
   }
 }
 
+/// An interface gets the state that its MLAG id has by now.
+void follow(ConfigStatusReactor& reactor, IntfId intfId, MlagState const& state) {
+  auto const map = reactor.mlagStatus();
+  Trace::MlagAgentIntf(9, "ConfigStatusReactor changing mlagState of ", intfId, " to ", state);
+  auto const oldRemote = map->mlagState(intfId).remoteIntf();
+  Trace::MlagAgentIntf(9, "Setting mlagState");
+  map->mlagStateIs(intfId, state);
+  reactor.doUpdateRemoteToLocal(oldRemote, state.remoteIntf(), intfId);
+}
+
 }  // namespace
 
 void ConfigStatusReactor::handleInitialized() {
@@ -116,11 +126,11 @@ void ConfigStatusReactor::handleIntfStatus(String8 const& mlag) {
 
   auto const remote = status()->mlagToRemoteIntf(mlag);
   auto const state = stateOf(mlag, remote);
-  Trace::MlagAgentIntf(9, "ConfigStatusReactor changing mlagState of ", intfId, " to ", state);
-  auto const oldRemote = map->mlagState(intfId).remoteIntf();
-  Trace::MlagAgentIntf(9, "Setting mlagState");
-  map->mlagStateIs(intfId, state);
-  doUpdateRemoteToLocal(oldRemote, remote, intfId);
+  // Those that it displaced come first: what is mapped stays with the one that got the id last.
+  for (auto const& [other, isDisplaced] : Vorl::reading(displaced(mlag))->intfIterator()) {
+    follow(*this, other, state);
+  }
+  follow(*this, intfId, state);
   if (remote) {
     Trace::MlagAgentIntf(9, "Setting mlag to Local");
     map->mlagToLocalIs(mlag, intfId);

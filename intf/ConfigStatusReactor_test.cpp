@@ -77,6 +77,10 @@ TEST_F(ConfigStatusReactorTest, returnsWhatAnotherHadForAWhile) {
   configure("B", "");
   EXPECT_EQ(map->mlagToLocal("10"), String8("A"));
   EXPECT_EQ(map->remoteToLocal(String8("R")), String8("A"));
+  configure("B", "10");
+  status->mlagToRemoteIntfDel("10");
+  EXPECT_EQ(map->remoteToLocals(), 0u) << "the peer gave it up while both had it";
+  EXPECT_EQ(map->mlagState(String8("A")), MlagState(MlagState::ConfigState::local, "10", {}));
 }
 
 TEST_F(ConfigStatusReactorTest, takesOverTheMapOfAnother) {
