@@ -72,10 +72,10 @@ void Receiver::take(std::string_view bytes) {
 void Receiver::handle(Frame const& frame) {
   auto [header, payload, size] = frame;
   try {
-    need(!header.fixedSize || header.fixedSize == payload.size(), "another size than announced");
     // The next entity counts on, whatever becomes of this one: a later release tells of things unknown here.
-    U32 const number = header.isCreation() ? takeNumber(payload) : 0;
-    header.entity ? handleEntity(header, payload, number) : handleTree(header, payload, number);
+    if (header.isCreation()) takeNumber(payload);
+    need(!header.fixedSize || header.fixedSize == frame.payload.size(), "another size than announced");
+    header.entity ? handleEntity(header, payload) : handleTree(header, payload);
   } catch (std::exception const& exception) {
     tell("skipped: " + printable(std::string_view(exception.what()).substr(0, nameLimit)));
   }
@@ -87,8 +87,8 @@ void Receiver::tell(String8 const& text) {
 
 // Trees
 
-void Receiver::handleTree(Header const& header, std::string_view payload, U32 number) {
-  if (header.attribute == Header::trees) return mount(payload, number);
+void Receiver::handleTree(Header const& header, std::string_view payload) {
+  if (header.attribute == Header::trees) return mount(payload);
   if (header.attribute == -Header::trees) {
     In in(payload);
     auto const directory = nextValue<Name>(in);
@@ -102,7 +102,8 @@ void Receiver::handleTree(Header const& header, std::string_view payload, U32 nu
   isComplete_ = true;
 }
 
-void Receiver::mount(std::string_view payload, U32 number) {
+void Receiver::mount(std::string_view payload) {
+  U32 const number = last_;
   In in(payload);
   auto const typeName = nextValue<String8>(in);
   auto const directoryName = nextValue<Name>(in);
@@ -154,7 +155,7 @@ void Receiver::vacate(Name const& name) {
 
 // Entities
 
-void Receiver::handleEntity(Header const& header, std::string_view payload, U32 number) {
+void Receiver::handleEntity(Header const& header, std::string_view payload) {
   auto const entity = copy(header.entity);
   need(bool(entity), "no such entity");
   if (header.kind == Header::endOfCollections) {
@@ -170,7 +171,7 @@ void Receiver::handleEntity(Header const& header, std::string_view payload, U32 
   // Values may announce objects, which are all there by now.
   if (attribute->kind == Kind::values) removeUnconfirmed(*entity, unconfirmedObjects_);
   if (header.attribute > 0) {
-    set(*entity, *attribute, header, payload, number);
+    set(*entity, *attribute, header, payload);
   } else {
     need(attribute->carrier->remove, "nothing to remove");
     In in(payload);
@@ -180,9 +181,9 @@ void Receiver::handleEntity(Header const& header, std::string_view payload, U32 
 }
 
 void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const& header,
-                   std::string_view payload, U32 number) {
+                   std::string_view payload) {
   need(attribute.isOwner() == (header.kind == Header::creation), "another kind of message than expected");
-  if (attribute.isOwner()) return create(owner, attribute, payload, number);
+  if (attribute.isOwner()) return create(owner, attribute, payload);
   if (attribute.kind == Kind::reference) return refer(owner, attribute, payload);
   if (attribute.kind == Kind::value && attribute.value->isText)
     return takePiece(owner, attribute, header.entity, payload);
@@ -193,7 +194,8 @@ void Receiver::set(PtrInterface& owner, Attribute const& attribute, Header const
   tell(String8("only the peer knows some value of ") + owner.fwkType().qualifiedName + "::" + attribute.name);
 }
 
-void Receiver::create(PtrInterface& owner, Attribute const& attribute, std::string_view payload, U32 number) {
+void Receiver::create(PtrInterface& owner, Attribute const& attribute, std::string_view payload) {
+  U32 const number = last_;
   auto const& carrier = *attribute.carrier;
   Ptr<PtrInterface> const former = objectUnder(owner, attribute, payload);
   In in(payload), again(payload), key(payload);
@@ -257,7 +259,7 @@ Ptr<PtrInterface> Receiver::copy(U32 number) const {
   return page < copies_.size() && copies_[page] ? (*copies_[page])[number % pageSize].get() : nullptr;
 }
 
-U32 Receiver::takeNumber(std::string_view& payload) {
+void Receiver::takeNumber(std::string_view& payload) {
   need(payload.size() >= idSize, "no id");
   In id(payload.substr(payload.size() - idSize));
   payload.remove_suffix(idSize);
@@ -266,7 +268,6 @@ U32 Receiver::takeNumber(std::string_view& payload) {
   last_ = number;
   if (number >= sweepAt_) sweep();
   need(entities_ < entityLimit_, "too many entities");
-  return number;
 }
 
 void Receiver::sweep() {

@@ -52,16 +52,15 @@ class Receiver {
   /// Traces what may happen with every message, but only once.
   void tell(String8 const& text);
 
-  void handleTree(Header const& header, std::string_view payload, U32 number);
-  void mount(std::string_view payload, U32 number);
+  void handleTree(Header const& header, std::string_view payload);
+  void mount(std::string_view payload);
   void unmount(TreePlace const& place);
   Ptr<Dir> directory(Name const& name);
   void vacate(Name const& name);
 
-  void handleEntity(Header const& header, std::string_view payload, U32 number);
-  void set(PtrInterface& owner, Attribute const& attribute, Header const& header, std::string_view payload,
-           U32 number);
-  void create(PtrInterface& owner, Attribute const& attribute, std::string_view payload, U32 number);
+  void handleEntity(Header const& header, std::string_view payload);
+  void set(PtrInterface& owner, Attribute const& attribute, Header const& header, std::string_view payload);
+  void create(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
   void refer(PtrInterface& owner, Attribute const& attribute, std::string_view payload);
   void takePiece(PtrInterface& owner, Attribute const& attribute, U32 entity, std::string_view payload);
   void confirm(PtrInterface const& entity, Attribute const& attribute, std::string_view payload);
@@ -69,8 +68,8 @@ class Receiver {
 
   /// Null when there is none of that number.
   Ptr<PtrInterface> copy(U32 number) const;
-  /// Takes the number of a new entity off the end of a message.
-  U32 takeNumber(std::string_view& payload);
+  /// Takes the number of a new entity off the end of a message. It is the latest then.
+  void takeNumber(std::string_view& payload);
   /// Forgets copies that are gone.
   void sweep();
   void follow(U32 number, Ptr<PtrInterface> const& entity, bool isKept);
@@ -87,7 +86,7 @@ class Receiver {
   U32 last_ = 0;             ///< number of the latest entity
   Text text_ = {};
 
-  std::string bytes_;          ///< of a frame that has not arrived whole
+  std::string bytes_;  ///< of a frame that has not arrived whole
   std::set<String8> told_;
   U32 unknownEnums_ = 0;
   bool isComplete_ = false;
